@@ -69,8 +69,8 @@ export const signedInAction = <Reply extends ReplyFields>(run: Handler<Context, 
 type RequiredRight = Right | Right[] | ((fields: RequestFields, context: Context) => Right | Right[])
 
 /**
- * Creates an action that needs a right. With a list of rights, one of them is enough. A function returns the right that a
- * request needs.
+ * Creates an action that only users with a certain right may call. `right` is that right, a list of rights of which one is
+ * enough, or a function that returns the right for a request.
  */
 export const actionWithRight = <Reply extends ReplyFields>(
   right: RequiredRight,
@@ -97,9 +97,9 @@ export const addOrEditRight =
 type ModuleName = Right extends `${infer Module}.${string}` ? Module : never
 
 /**
- * Returns whether the user may open a record. The record has to be visible to him. He also needs the right to view its
- * module, or `otherRight` (by default the alternative rights of its kind), unless he has created the record or has to
- * approve it. Details list only those linked records that their reader may open.
+ * Returns whether the user may open a record. He has to see it in his book. He also needs the right to view its module or
+ * `otherRight`, unless he created the record or is one of its approvers. Without `otherRight`, the `alternativeViewRights`
+ * of the kind count.
  */
 export const canOpen = <S extends Shape>(
   { book, user, hasRight }: Context,
@@ -113,8 +113,8 @@ export const canOpen = <S extends Shape>(
     [otherRight ?? kind.alternativeViewRights?.(record, book) ?? []].flat().some(hasRight))
 
 /**
- * Creates an action that shows one record: the one whose id the request's field `idField` contains. Refuses users who may
- * not open it. The record may be in the recycle bin.
+ * Creates an action that shows one record. It loads the record whose id is in the request's field `idField`, also from the
+ * recycle bin, and returns what `run` returns for it. Users who may not open the record are refused.
  */
 export const viewAction = <S extends Shape, Reply extends ReplyFields>(
   kind: Kind<S>,
@@ -131,7 +131,7 @@ export const viewAction = <S extends Shape, Reply extends ReplyFields>(
     { access: 'right' as const },
   )
 
-/** Creates an action for the administrators of the company. */
+/** Creates an action that only administrators of the company may call. */
 export const adminAction = <Reply extends ReplyFields>(run: Handler<Context, Reply>): Action<Reply> =>
   Object.assign(
     (fields: RequestFields, context: Context) => {
@@ -155,8 +155,11 @@ export type ExactNames<N extends ApprovalActionNames> = N &
   Record<Exclude<keyof N, keyof ApprovalActionNames>, never>
 
 /**
- * Creates the actions by which users approve or reject records of a kind, request and decide a revocation, reopen the
- * approval and delete the record. Requests contain the record's id in the field `idField`.
+ * Creates the actions with which users approve or reject a record (`audit`), request to revoke its approval (`applyRevoke`),
+ * decide on this request (`auditRevoke`), reset the approval (`reopen`) and delete the record (`remove`). `names` contains
+ * the names of the actions that a service needs. Requests contain the record's id in the field `idField`.
+ *
+ *     approvalActions(dividend, 'bonusId', { audit: 'AuditBonus', remove: 'DeleteBonus' })
  */
 export function approvalActions<const N extends ApprovalActionNames>(
   kind: Kind,
@@ -196,8 +199,8 @@ export function approvalActions<const N extends ApprovalActionNames>(
 }
 
 /**
- * Combines several sets of actions that have the same names: `choose` returns the set that answers a request. `first` is one
- * of the sets, from which names and access are taken.
+ * Merges several sets of actions with the same names into one set. For each request, `choose` returns the set whose action
+ * answers it. `first` can be any of these sets: the merged one has its names and access rules.
  */
 export const selectActions = <A extends Actions>(
   first: A,

@@ -23,7 +23,10 @@ function parseIfJson(text: string): unknown {
   }
 }
 
-/** Creates the context in which a user's actions work on the account book `bookId`. */
+/**
+ * Creates the context that the actions of a signed-in user get. In it, the account book `bookId` contains only records that
+ * he may see. If `request` contains record revisions, the book refuses to change a record that has a newer one.
+ */
 export function createContext(
   { user, company: owner }: sessions.Person,
   bookId: number,
@@ -58,8 +61,8 @@ export function createContext(
 }
 
 /**
- * Creates the context for something that the service does on behalf of a user, without a request. If the user has been
- * deleted, the company's administrator takes his place.
+ * Creates the context in which the service runs an action on behalf of a user, without a request, such as a scheduled job.
+ * If the user has been deleted, the company's administrator takes his place.
  */
 export function createContextForUser(user_id: number, book: Book, base: BaseContext): Context {
   const { db, now } = base

@@ -4,9 +4,9 @@ import { refuse, sessions, type RequestFields } from './core'
 import { sql } from './core/database'
 
 /**
- * Runs a save once per idempotency key, the request's field `save_key`. The app sends a save again if its reply was lost:
- * then the reply contains the id of the first run, and nothing is saved a second time. Refuses a request with the same key
- * and other fields.
+ * Runs a save, unless a request with the same idempotency key (`save_key`) has already done so. The app sends a save again
+ * if it got no reply. Then nothing is saved a second time, and the reply contains the id from the first run. Throws a
+ * refusal if the other fields differ. Requests without a key always run.
  */
 export function runOnce(context: Context, request: RequestFields, run: () => object | void): object | void {
   const { save_key, encryptKey = '', seen: _, ...fields } = request
@@ -27,8 +27,9 @@ export function runOnce(context: Context, request: RequestFields, run: () => obj
 }
 
 /**
- * Returns whether the save with this idempotency key was done, for an app that has lost the reply. If it wasn't, its key is
- * cancelled: the user is told that nothing was saved, so a request that arrives later has to be refused.
+ * Returns whether the save with this idempotency key was done. The app asks this if it got no reply. If the save wasn't
+ * done, its key is cancelled: should the request still arrive, it is refused, because the user was told that nothing was
+ * saved.
  */
 export function confirmOrCancelSave(context: Context, save_key: string): boolean {
   const save = findSave(context, save_key)

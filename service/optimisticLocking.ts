@@ -11,8 +11,9 @@ const parsePairs = (seen = '') =>
 export const readSeenRevisions = ({ seen }: RequestFields) => (seen ? new Map(parsePairs(seen)) : undefined)
 
 /**
- * Returns the field `seen` for the reply to a save: the new revisions of the records on the page, and that of the record
- * that the save has created. The page sends them with its next change.
+ * Returns the field `seen` for the reply to a save: the new revisions of the records that the page shows, and of the record
+ * `createdId`. The page sends `seen` with its next change, so that changes by others are noticed. Returns an empty object if
+ * the request has no such field.
  */
 export function refreshSeenRevisions(db: Db, { seen }: RequestFields, createdId = 0): { seen?: string } {
   if (seen === undefined) return {}

@@ -142,7 +142,10 @@ export async function readForm(
 /** Returns where on the disk a stored file is. `path` is its address, such as '/files/0a1b.pdf'. */
 export const storedFilePath = (path: string, folder: string) => join(folder, basename(path))
 
-/** Deletes stored files by their addresses. Windows keeps a file that is being read; that is no error. */
+/**
+ * Deletes uploaded files from the folder where they are stored. `paths` contains their addresses, such as '/files/0a1b.pdf'.
+ * A file that can't be deleted is ignored.
+ */
 export function deleteStoredFiles(paths: string[], folder: string): void {
   for (const path of paths)
     try {

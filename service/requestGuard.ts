@@ -3,7 +3,10 @@ import type { HttpBindings } from '@hono/node-server'
 import type { Context as Http, MiddlewareHandler } from 'hono'
 import { longText, refuse, type RequestFields } from './core'
 
-/** Returns the host names in the setting `HOSTS`. Whole URLs are fine, too: 'https://Books.example.com:8443/'. */
+/**
+ * Returns the host names in the setting `HOSTS`, separated by spaces, commas or semicolons. Whole URLs are accepted, too:
+ * 'https://Books.example.com:8443/'.
+ */
 export const parseHostNames = (list: string): string[] =>
   list
     .split(/[\s,，;；]+/)
@@ -43,8 +46,8 @@ export const toLogLine = (text: string) =>
   text.slice(0, 200).replace(/[\s\p{C}]+/gu, ' ') + (text.length > 200 ? '…' : '')
 
 /**
- * Refuses a request if one of its fields, or of the rows in its lists, contains too long a text or a path that leads to
- * another host. Other users open the attachments of a record, so these have to be files of this service.
+ * Throws a refusal if a request contains a text that is too long, or the path of an attachment on another host. Other users
+ * open the attachments of a record, so these have to be files of this service. Rows of lists are checked, too.
  */
 export function validateFields(request: RequestFields): void {
   const validate = (value: unknown, name: string): void => {
@@ -83,9 +86,9 @@ function parseJsonList(text: string): object | undefined {
 }
 
 /**
- * Returns the client's address, by which failed sign-ins are counted. Behind a proxy on this machine that is the last
- * address in `X-Forwarded-For` outside of this machine: the proxy has added it, while those before it may be forged by the
- * client.
+ * Returns the client's address, by which failed sign-ins are counted; for IPv6 only its network. Behind a proxy on this
+ * machine, that is the last address in `X-Forwarded-For` outside of this machine: the proxy has added it, while the client
+ * may have forged those before it.
  */
 export function getClientAddress(http: Http, allowedHosts: string[]): string {
   const direct = parseAddress((http.env as Partial<HttpBindings>)?.incoming?.socket.remoteAddress ?? '')

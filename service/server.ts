@@ -173,8 +173,9 @@ for (const module of Object.values(featureModules))
     }
 
 /**
- * Runs the action that a request names, in one transaction, and returns the fields of the reply. After a refusal
- * `ReturnValue` is 'false' and `ReturnMessage` the text for the user. Throws only unexpected errors.
+ * Runs the action of a service that a request names (`fields.action`) in one transaction, and returns the fields of the
+ * reply. If the action is refused, `ReturnValue` is 'false' and `ReturnMessage` contains the reason for the user. With
+ * `appPassword`, the request has to contain this password. Throws only unexpected errors.
  */
 export function answer(
   db: Db,
@@ -219,8 +220,8 @@ function createRequestContext(db: Db, fields: RequestFields, base: BaseContext):
 }
 
 /**
- * Returns the date and time in the time zone of `TZ`, by default that of Shanghai, whatever the machine's own: `today` is
- * such as '2026-03-15' and `now` such as '2026-03-15 09:00:00'. `day` replaces the date.
+ * Returns the current date and time, such as `today` '2026-03-15' and `now` '2026-03-15 09:00:00'. The time zone is that of
+ * `TZ`, by default Shanghai, whatever the machine's own. `day` replaces the date.
  */
 export function clock(day?: string, at = new Date()) {
   const timeZone = process.env.TZ ? undefined : 'Asia/Shanghai'

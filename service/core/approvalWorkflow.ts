@@ -33,7 +33,10 @@ export interface Decision {
 const isApproval = ({ auditType }: Decision) =>
   auditType === '1' || (auditType !== '2' && refuse('请选择通过或驳回'))
 
-/** Approves or rejects a record that awaits approval, and returns it. Refuses users whose turn it isn't. */
+/**
+ * Stores the acting user's decision on a record that awaits approval, and returns the updated record. `fields.auditType` is
+ * '1' to approve it, or '2' to reject it. Throws a refusal if it isn't the user's turn to decide.
+ */
 export function approveOrReject<S extends Shape>(
   book: Book,
   kind: Kind<S>,
@@ -59,7 +62,10 @@ export function approveOrReject<S extends Shape>(
   return saved
 }
 
-/** Asks the approvers of an approved record to revoke the approval. The record stays in effect until they do. */
+/**
+ * Asks the approvers of an approved record to revoke their approval, so that it can be changed. The record stays in effect
+ * until one of them accepts, see `decideRevocation`.
+ */
 export function requestRevocation(
   book: Book,
   kind: Kind,
@@ -76,7 +82,10 @@ export function requestRevocation(
   logAndNotify(book, kind, book.saveDecision(kind, record, after), after, step.operate_command)
 }
 
-/** Accepts or rejects a request to revoke an approval. A record whose approval is revoked counts as rejected. */
+/**
+ * Accepts or rejects an open request to revoke a record's approval, and returns the updated record. `fields.auditType` is
+ * '1' to accept, or '2' to reject the request. If it is accepted, the record counts as rejected and is no longer in effect.
+ */
 export function decideRevocation<S extends Shape>(
   book: Book,
   kind: Kind<S>,
@@ -99,7 +108,10 @@ export function decideRevocation<S extends Shape>(
   return saved
 }
 
-/** Lets an approver put an approved record back to awaiting approval. */
+/**
+ * Resets an approved record to awaiting approval, and returns it. Throws a refusal if the acting user isn't one of its
+ * approvers.
+ */
 export function reopenApproval<S extends Shape>(
   book: Book,
   kind: Kind<S>,
@@ -120,10 +132,8 @@ export function reopenApproval<S extends Shape>(
 }
 
 /**
- * Determines anew who has to decide on all pending records of a book, and notifies those who haven't had to before. Call it
- * after a change of approval settings, users or rights.
- *
- * A record that no other current approver knows of gets a message of its own. The others are counted in one summary.
+ * Updates who has to decide on the pending records of a book, and notifies new approvers. Call it after a change of approval
+ * settings, users or rights.
  */
 export function reassignPendingDecisions(book: Book): void {
   const { unrestricted } = book
@@ -131,6 +141,7 @@ export function reassignPendingDecisions(book: Book): void {
     `select id, kind, (select json_group_array(user_id) from awaited where record = records.id and now = 1) as approvers
      from records where id in (select record from awaited where book = @book)`,
   )
+  // A record that no other current approver knows of gets a message of its own. The others are counted in one summary.
   const deferred = new Map<number, (() => void)[]>()
   const defer = (reader: number, send: () => void) =>
     deferred.set(reader, [...(deferred.get(reader) ?? []), send])
@@ -152,8 +163,8 @@ export function reassignPendingDecisions(book: Book): void {
 }
 
 /**
- * Returns what the user can do with a record, for the buttons of its detail page: '1' or '0' for each operation. `module` is
- * the one whose rights count, by default that of the record.
+ * Returns which buttons the detail page of a record shows to the user: '1' or '0' for each operation. `module` is the module
+ * whose rights he needs, by default that of the record.
  */
 export function allowedActions(
   book: Book,
@@ -201,7 +212,10 @@ function storeDecision(
   ).run(id, book, code, step.user_id, isApproved ? 1 : 0, step.operate_command, step.audit_time)
 }
 
-/** Replaces the rows of a record in the table `awaited`, from which approvers get the list of their pending decisions. */
+/**
+ * Updates the table `awaited`, which contains everybody who has to decide on a record. Without a `history` the record needs
+ * no approval, and its rows are deleted.
+ */
 export function updatePendingDecisions(
   book: Book,
   kind: Kind,
@@ -218,8 +232,8 @@ export function updatePendingDecisions(
 }
 
 /**
- * Writes an operation on a record to the log, and notifies its approvers or its creator. Without an `operation`, it only
- * notifies.
+ * Logs an operation on a record, and sends the messages that follow from it: to the approvers who have to decide now, or to
+ * the creator after a decision. `operation` is a verb such as '修改'. If it is empty, nothing is logged.
  */
 export function logAndNotify(
   book: Book,

@@ -170,8 +170,8 @@ interface CompanyUser {
 }
 const cachedUsers = new WeakMap<Book, CompanyUser[]>()
 /**
- * Returns the users of the company that a book belongs to, the founder first. With `ids` it reads only these, but may
- * return more. Returns undefined for a book without a company.
+ * Returns the users of the company that an account book belongs to, the founder first. Pass `ids` if you need only some
+ * users: the others are then usually left out. Returns undefined if `book` is the company itself.
  */
 export const companyUsers = (book: Book, ids?: number[]): CompanyUser[] | undefined =>
   cachedUsers.get(book) ??
@@ -192,7 +192,10 @@ export const companyUsers = (book: Book, ids?: number[]): CompanyUser[] | undefi
       )
     : undefined)
 
-/** Runs a function that reads many approvals, and reads the company's users only once for it. It must not change users. */
+/**
+ * Runs a function that reads many approvals of a book. The company's users are loaded only one time for all of them, so the
+ * function must not change users.
+ */
 export function withCachedUsers(book: Book, run: () => void): void {
   const users = companyUsers(book)
   if (users) cachedUsers.set(book, users)
@@ -230,8 +233,9 @@ const findRules = (
 const cachedRules = new WeakMap<ApprovalHistory, ApprovalRule[]>()
 
 /**
- * Returns the approval history to save with a new or changed record, or undefined if nobody has to approve it. Records made
- * from a template, and records that somebody has decided on before, always need an approval.
+ * Starts the approval of a new or changed record: returns the history to store with it, or undefined if nobody has to
+ * approve it. `before` is the history so far. Its steps stay readable, but no longer count. Kinds with a `templateField`,
+ * and records that somebody has decided on before, always need approval.
  */
 export function requiredApproval(
   book: Book,
@@ -248,8 +252,9 @@ export function requiredApproval(
 }
 
 /**
- * Adds to an approval history who has to approve the record by today's settings. If that's nobody, the administrator has
- * to.
+ * Returns an approval history together with the approvers of the record: all of them, those who still have to decide, and
+ * those whose turn it is. They depend on today's settings. If the settings contain no approver, the administrator has to
+ * approve.
  */
 export function resolveApprovers(
   book: Book,
@@ -317,8 +322,8 @@ export const canDecideRevocation = (approval: Approval | undefined, user: number
   !!approval?.revocation && isApprover(approval, user)
 
 /**
- * Returns the rows that the table `awaited` holds for a record: who has to decide on it, or on the request to revoke it.
- * `now` is 0 for approvers whose turn comes later.
+ * Returns the rows for the table `awaited`: one for each user who has to decide on a record, or on the request to revoke its
+ * approval. `now` is 0 for approvers whose turn comes later. Returns no rows if nothing has to be decided.
  */
 export function pendingDecisions(
   book: Book,
@@ -339,7 +344,11 @@ export function pendingDecisions(
   return all.map(({ user_id }) => ({ code, user_id, now: includesUser(current, user_id) ? 1 : 0 }))
 }
 
-/** Adds an approver's decision to a history. Returns the new history, and the new `audit_status` of the record. */
+/**
+ * Adds an approver's decision (`step`) to the approval history of a record. Returns the new history and the new
+ * `audit_status`: 1 if others still have to approve the record, 2 if it is rejected, 3 if it is approved. Throws a refusal
+ * if it isn't the approver's turn.
+ */
 export function addDecision(
   book: Book,
   kind: Kind,
@@ -363,7 +372,10 @@ export function addDecision(
   ]
 }
 
-/** Builds the fields in which replies show the approval of a record: past steps, and who still has to decide. */
+/**
+ * Returns the reply fields that show how far the approval of a record is: the past steps, and the approvers who still have
+ * to decide. Without an `approval` both lists are empty.
+ */
 export function approvalTrail(approval?: Approval) {
   const { isInOrder, steps = [], revocation, approvers, pendingApprovers } = approval ?? {}
   const step_name = revocation ? '撤销' : '审核'

@@ -28,7 +28,12 @@ const filterSql = (filter: BalanceFilter) =>
 const balanceColumns =
   'yuan(total(amount - charge)) as amount, yuan(total(charge)) as charge, units(total(quantity)) as quantity'
 
-/** Returns a balance: the current one, or with `until` the one at the end of that day. */
+/**
+ * Returns the balance of one item or party in a ledger, or of the whole ledger if `filter` is empty. With `until`, only
+ * postings up to the end of that day count.
+ *
+ *     balance(book, 'stock', { item: productId, party: warehouseId }).quantity
+ */
 export function balance(book: Book, ledger: string, filter: BalanceFilter = {}, until?: string): Balance {
   requireLedger(ledger)
   const day = until ? " and date <= @until || '~'" : ''
@@ -40,8 +45,8 @@ export function balance(book: Book, ledger: string, filter: BalanceFilter = {}, 
 }
 
 /**
- * Returns what a balance was right after one record. Records count in the order of their dates: one that was entered later
- * for an earlier day counts, too.
+ * Returns the balance right after the postings of one record, given by its date and id. Postings count in the order of their
+ * dates: a record that was entered later, but has an earlier date, is included.
  */
 export function balanceAfter(
   book: Book,
@@ -58,18 +63,21 @@ export function balanceAfter(
   return sum!
 }
 
-/** Returns the balances of a ledger as a map, by the id of their item or party. Settled ones, which are 0, are included. */
+/**
+ * Returns all balances of a ledger as a map. Its keys are the ids of the items or parties (`groupBy`). Balances that have
+ * become 0 are included.
+ */
 export function balances(
   book: Book,
   ledger: string,
-  by: 'item' | 'party',
+  groupBy: 'item' | 'party',
   filter: BalanceFilter = {},
 ): Map<number, Balance> {
   requireLedger(ledger)
   // For one item, the + keeps SQLite from scanning the whole index by party, only to get the groups in order.
-  const group = by === 'party' && filter.item ? '+party' : by
+  const group = groupBy === 'party' && filter.item ? '+party' : groupBy
   const rows = book.query<Balance & { of: number }>(
-    `select ${by} as of, ${balanceColumns} from effects where book = @book and ledger = @ledger${filterSql(filter)} group by ${group}`,
+    `select ${groupBy} as of, ${balanceColumns} from effects where book = @book and ledger = @ledger${filterSql(filter)} group by ${group}`,
     { ledger, ...filter },
   )
   return new Map(rows.map(({ of, ...sum }) => [of, sum]))
@@ -103,7 +111,10 @@ const effectOrders = {
 export const visiblePostingsOnly = (book: Book): string =>
   book.isRestricted ? ' and exists (select 1 from records where records.id = record)' : ''
 
-/** Returns one page of the effects that make up a balance, newest first by default, and the number of all of them. */
+/**
+ * Returns one page of the postings (effects) that make up a balance, and the number of all of them. The newest come first,
+ * unless `order` says otherwise. Postings of records that the user can't see are left out.
+ */
 export function listEffects(
   book: Book,
   ledger: string,
@@ -144,8 +155,8 @@ export interface BalanceChange {
 }
 
 /**
- * Returns one page of the history of a ledger's balances, newest first, and the number of all changes. Unlike
- * `listEffects` it also shows what was changed or deleted since.
+ * Returns one page of the log of balance changes in a ledger, newest first, and the number of all changes that match. The
+ * log also contains postings that were changed or deleted later. For the current ones, use `listEffects`.
  */
 export function listBalanceChanges(
   book: Book,

@@ -99,7 +99,7 @@ export class Book {
     readonly actor: Actor,
     scope?: Scope,
   ) {
-    this.#visibility = visibilityOf(this, actor.user.id, scope)
+    this.#visibility = visibilityOf(this, scope)
   }
 
   /** The same book with all its records: for bookkeeping and checks, never for data that is shown to the user. */

@@ -11,8 +11,8 @@ const settingsByKind = {
 } as const
 
 /**
- * Returns whether the acting user may not change a record, because the company's settings reserve such records for their
- * creators. Administrators may change all of them.
+ * Returns true if the company's settings let only the creator and administrators change a record, and the acting user is
+ * neither.
  */
 export function isReservedForCreator(
   { db, companyId, settings, actor }: Book,
@@ -30,7 +30,10 @@ export function isReservedForCreator(
   return type.pluck().get(id) !== 1
 }
 
-/** Refuses an operation on a record that is reserved for its creator. `operation` appears in the message. */
+/**
+ * Throws a refusal if the company's settings let only the creator and administrators change a record, and the acting user is
+ * neither. `operation` is the verb in the message, such as '删除'.
+ */
 export function requireCreator(book: Book, kind: Kind, record: BaseRecord, operation = '修改'): void {
   if (isReservedForCreator(book, kind, record))
     refuse(`该${kind.title || '数据'}只有录入人和管理员可以${operation}`)

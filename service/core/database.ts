@@ -11,7 +11,10 @@ const prepared = new WeakMap<Db, Map<string, Database.Statement>>()
  */
 const maxPrepared = 5000
 
-/** Returns the prepared statement for an SQL text, and caches it. Values have to be bound, never written into the text. */
+/**
+ * Returns the prepared statement for an SQL text, from a cache if possible. Bind values as parameters, never write them into
+ * the text.
+ */
 export function sql(db: Db, text: string): Database.Statement {
   let statements = prepared.get(db)
   if (!statements) prepared.set(db, (statements = new Map()))

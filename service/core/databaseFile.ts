@@ -23,8 +23,9 @@ import { booksMark, hasForeignWal, readFileHeader } from './walGuard'
 export class DatabaseFileError extends Error {}
 
 /**
- * Opens the database file of the service. If there is no file, creates one and lets `fill` add the first records. Throws a
- * `DatabaseFileError` instead of opening a file that is damaged, foreign, or mixed up with the changes of another one.
+ * Opens the database file of the service. If there is no file, creates one and calls `fill` to add the first records. Throws
+ * a `DatabaseFileError` if the file is damaged, isn't a database of this service, or has replaced another one whose latest
+ * changes are still in the write-ahead log.
  */
 export function openDatabaseFile(file: string, fill: (db: Db) => void): Db {
   if (file === ':memory:') {
@@ -116,7 +117,9 @@ const knownErrors: [codes: RegExp, describe: (file: string) => string][] = [
   ],
 ]
 
-/** Returns why the database file can't be opened and what to do, or nothing for an unexpected error. */
+/**
+ * Returns a message that says why the database file can't be opened and what to do, or undefined for an unexpected error.
+ */
 export function explainOpenError(error: unknown, file: string): string | undefined {
   if (error instanceof DatabaseFileError) return error.message
   const { code = '' } = error as { code?: string }

@@ -3,8 +3,8 @@ import { kinds } from './kind'
 import { ledgers } from './ledgers'
 
 /**
- * Throws if a field refers to a kind of record or a ledger that isn't declared, or if two kinds share an approval code. Runs
- * once, when the service starts.
+ * Throws an error if a field refers to a kind of record or a ledger that isn't declared, or if two kinds share an approval
+ * code. Runs when the service starts.
  */
 export function checkDeclarations(): void {
   const isDeclared = (name: string, type?: string) =>
@@ -32,8 +32,8 @@ export function checkDeclarations(): void {
 }
 
 /**
- * Throws if a ledger isn't declared, or doesn't have this flow code. Otherwise a typing error would look like a balance of
- * 0.
+ * Throws an error if no ledger has this name, or if the ledger doesn't know the code `flow`. Without this check, a misspelt
+ * ledger would seem to have a balance of 0.
  */
 export function requireLedger(name: string, flow?: number): void {
   const ledger = ledgers.get(name)

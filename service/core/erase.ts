@@ -18,8 +18,8 @@ type BookRef = Pick<Book, 'db' | 'id'>
 const dependentTables = ['effects', 'prices', 'movements', 'awaited', 'decided', 'readings']
 
 /**
- * Deletes all data of a book for good, except for the operation log. Returns the paths of uploaded files that aren't used any
- * more, for the caller to delete.
+ * Deletes all data of an account book for good, except for its operation log. Returns the paths of uploaded files that no
+ * record uses any more. The caller has to delete these files.
  */
 export function eraseBook({ db, id }: BookRef): string[] {
   const files = findFiles(db, id)
@@ -30,8 +30,8 @@ export function eraseBook({ db, id }: BookRef): string[] {
 }
 
 /**
- * Deletes a company for good, with its books, users and sessions. Returns the paths of uploaded files that aren't used any
- * more.
+ * Deletes a company for good, with its books, users and sessions. Returns the paths of uploaded files that no record uses
+ * any more. The caller has to delete these files.
  */
 export function eraseCompany({ db, id }: BookRef): string[] {
   const idsOf = (kind: string) =>
@@ -49,8 +49,9 @@ export function eraseCompany({ db, id }: BookRef): string[] {
 const clearedIds = 'select id from records_to_clear'
 
 /**
- * Deletes datasets of a book for good. Refused if their records are locked, or needed by records that stay. Returns the paths
- * of uploaded files that aren't used any more.
+ * Deletes all records of the chosen datasets, such as 'income', from a book for good. Throws a refusal if some of them are
+ * locked or needed by other records, see `requireClearable`. Returns the paths of uploaded files that no record uses any
+ * more. The caller has to delete these files.
  */
 export function clearDatasets(book: Book, chosen: Dataset[]): string[] {
   const { db, id } = book
@@ -126,8 +127,8 @@ const datasetTitle = ({ kind, type }: RecordSort): string => {
 }
 
 /**
- * Refuses to clear datasets whose records are locked, or needed by records that stay. The message names the datasets that the
- * user has to clear as well, or to keep.
+ * Throws a refusal if datasets can't be cleared, because some of their records are in a locked period or are needed by
+ * records that stay. The message names the datasets that the user has to clear as well, or to keep.
  */
 export function requireClearable(book: Book, chosen: Dataset[]): void {
   selectClearedRecords(book, chosen)

@@ -96,7 +96,7 @@ const numberField = (decimals: number): Field<number> => ({
   },
 })
 
-/** Rounds half up, as the app does. Never returns -0. */
+/** Rounds a number to some decimals, half up as the app does. Never returns -0. */
 export function round(value: number, decimals = 2): number {
   const scale = 10 ** decimals
   return Math.round(value * scale) / scale + 0
@@ -135,9 +135,10 @@ function parseId(value: unknown, name: string): number {
 }
 
 /**
- * The id of another record: `idOf('counterparty')`, or `idOf('category.sponsor')` for one type of a kind. With several
- * kinds it can be of any of them. `Book.save` checks that the record exists, and stores its name in the field beside the
- * id, such as `payee_name` for `payee_id`.
+ * Defines a field that contains the id of another record, such as `idOf('counterparty')`. `idOf('category.sponsor')` accepts
+ * only one type of a kind, and a list accepts records of several kinds. `Book.save` checks that the record exists, and
+ * stores its name in the field beside the id: `payee_name` for `payee_id`. The `options` say what happens when the other
+ * record is deleted or renamed.
  */
 export function idOf(
   kinds: string | string[],
@@ -152,17 +153,18 @@ export function idOf(
 }
 
 /**
- * A field that shows a ledger balance, such as the stock of a product. Lists can filter, sort and sum by it. The balance is
- * that of the record itself, or of the record whose id is in `itemField`.
+ * Defines a field that shows a balance of a ledger, such as the stock of a product. Lists can filter, sort and sum by it.
+ * With `flow`, only postings with this code count. It's the balance of the record itself, or of the record whose id is in
+ * the field `itemField`.
  */
 export const fromLedger = (
-  name: string,
+  ledger: string,
   measure: LedgerSource['measure'],
   flow?: number,
   itemField?: string,
 ): Field<number> => ({
   ...(measure === 'amount' ? money : quantity),
-  ledger: { name, measure, flow, itemField },
+  ledger: { name: ledger, measure, flow, itemField },
 })
 /** The position in a list, smaller numbers first; 1.5 is between 1 and 2. Records without one come last. */
 export const sortOrder: Field<number> = {
@@ -173,7 +175,7 @@ export const rate = numberField(8)
 export const quantity = numberField(6)
 export const price: Field<number> = { ...numberField(8), isPrice: true }
 
-/** A number that can be left empty, which isn't the same as 0. */
+/** Makes a number field optional. If it is left empty, its value is '' instead of 0. */
 export const optional = (field: Field<number>): Field<number | ''> => ({
   ...field,
   default: '',
@@ -197,7 +199,10 @@ export const date: Field<string> = {
   },
 }
 
-/** A list of rows, sent as JSON text. Each save replaces the whole list. */
+/**
+ * Defines a field with a list of rows, sent as JSON text. `shape` contains the fields of a row. Each save replaces the whole
+ * list.
+ */
 export function rows<S extends Shape>(shape: S): Field<Values<S>[]> & { rowShape: S } {
   const row = defaultValues(shape)
   return {
@@ -213,8 +218,9 @@ export function rows<S extends Shape>(shape: S): Field<Values<S>[]> & { rowShape
 export type RowWithId<S extends Shape> = Values<S> & { id: number }
 
 /**
- * A list whose rows have ids, so that other records can reference them. Rows are matched by id: fields that the request
- * omits stay as they were, and a row with an unknown id is a new one. Rows that the request doesn't contain are removed.
+ * Defines a field with a list of rows that have ids, so that other records can reference them. `shape` contains the other
+ * fields of a row. A save updates the rows whose ids it contains, adds those with an unknown id or none, and removes all
+ * others. Fields that a sent row omits keep their values.
  */
 export function rowsWithIds<S extends Shape>(shape: S): Field<RowWithId<S>[]> & { rowShape: S } {
   const row = { ...defaultValues(shape), id: 0 }
@@ -237,12 +243,15 @@ export function rowsWithIds<S extends Shape>(shape: S): Field<RowWithId<S>[]> & 
 /** More than anybody enters. Lists with longer records would be slow. */
 const maxRows = 5_000
 
-/** Returns the rows of a list that was sent as JSON text, and refuses anything that isn't a list. */
-export function parseList(value: unknown, name: string): any[] {
-  const list = typeof value === 'string' ? parseJson(value || '[]', name) : value
-  if (!Array.isArray(list) || list.includes(null)) refuse(`${fieldLabel(name)}不是有效的列表`)
+/**
+ * Returns the rows of a list that was sent as JSON text. An empty text is an empty list, and an array is returned as it is.
+ * Throws a refusal for anything else, with the label of the field `fieldName` in the message.
+ */
+export function parseList(value: unknown, fieldName: string): any[] {
+  const list = typeof value === 'string' ? parseJson(value || '[]', fieldName) : value
+  if (!Array.isArray(list) || list.includes(null)) refuse(`${fieldLabel(fieldName)}不是有效的列表`)
   return typeof value === 'string' && list.length > maxRows
-    ? refuse(`${fieldLabel(name)}不能超过${maxRows}行`)
+    ? refuse(`${fieldLabel(fieldName)}不能超过${maxRows}行`)
     : list
 }
 
@@ -262,7 +271,7 @@ export const customFieldValues: Field<Record<string, string>> = {
   },
 }
 
-/** Any JSON value. Only its length is checked. */
+/** Defines a field for any JSON value. Only the length of the value is checked. */
 export const jsonValue = <T>(defaultValue: T): Field<T> => ({
   default: defaultValue,
   parse: (value, name) =>
@@ -284,7 +293,11 @@ function parseJson(json: string, name: string): any {
   }
 }
 
-/** Returns the checked values of the fields that the input contains. `old` is the stored record, for lists. */
+/**
+ * Returns the values of those fields of a shape that the input contains, checked and converted to their types. Throws a
+ * refusal if one is invalid. `old` is the stored record: rows with ids and custom fields keep the values that the input
+ * omits.
+ */
 export function parseFields<S extends Shape>(shape: S, input: object, old?: Values<S>): Partial<Values<S>> {
   const given = input as Record<string, unknown>
   const values: Record<string, unknown> = {}
@@ -298,7 +311,7 @@ export function parseFields<S extends Shape>(shape: S, input: object, old?: Valu
   return values as Partial<Values<S>>
 }
 
-/** Returns the input without server-only fields, also in rows. */
+/** Returns the input without the fields that requests can't set, see `serverOnly`. Rows of lists lose these fields, too. */
 export function omitServerOnly(shape: Shape, input: object): Record<string, unknown> {
   const given: Record<string, unknown> = { ...input }
   for (const [name, field] of Object.entries(shape))
@@ -322,7 +335,7 @@ export const formatAmounts = <T extends Record<string, number>>(amounts: T) =>
     [K in keyof T]: string
   }
 
-/** Returns a record with its amounts of money formatted, also those in rows. */
+/** Returns a copy of a record in which amounts of money are texts with two decimals, also those in rows. */
 export function formatMoneyFields<T extends object>(shape: Shape, record: T): { [K in keyof T]: any } {
   const texts = { ...record } as Record<string, unknown>
   for (const [name, field] of Object.entries(shape)) {
@@ -344,7 +357,7 @@ export const moneyFieldNames = (shape: Shape): string[] =>
     field.rowShape ? moneyFieldNames(field.rowShape) : field.isMoney || field.isPrice ? [name] : [],
   )
 
-/** Returns a copy of an object without some of its fields. */
+/** Returns a copy of an object without the named fields. */
 export const omit = <T extends object, Name extends keyof T>(record: T, ...names: Name[]) =>
   Object.fromEntries(Object.entries(record).filter(([name]) => !names.includes(name as Name))) as Omit<
     T,

@@ -266,7 +266,10 @@ export const isBill = (kind: Kind) =>
 /** All kinds by name. */
 export const kinds = new Map<string, Kind>()
 
-/** Declares a kind of record with its fields. Throws if the name is in use. */
+/**
+ * Declares a kind of record, such as a bill or a product. `shape` contains its fields. With the returned kind, a `Book`
+ * saves and finds such records. Throws an error if another kind has the same name.
+ */
 export function defineKind<S extends Shape>(name: string, shape: S, options: KindOptions<S> = {}): Kind<S> {
   if (kinds.has(name)) throw new Error(`There are two kinds of record named ${name}.`)
   const taken = baseFields.find((field) => field in shape)
@@ -309,7 +312,10 @@ const sharedShape = {
   due: date,
 }
 
-/** Returns a kind that stands for several in queries. Its fields are the columns that all of them share. */
+/**
+ * Returns a kind with which one query finds records of several kinds. Its fields are the columns in `fieldColumns`, such as
+ * `date` and `amount`.
+ */
 export function combineKinds(kinds: Kind[]): Kind<typeof sharedShape> {
   const combined: Kind = {
     ...kinds[0]!,
@@ -338,13 +344,19 @@ export const jsonPath = <S extends Shape, F extends keyof S & string>(
   inRow?: InRow<S[F]>,
 ): string => `'$.${inRow ?? field}'`
 
-/** Returns the value of the field that fills a column, whatever the field is called. */
+/**
+ * Returns the value that a record has in a column such as `date`, whatever the kind calls that field. Returns undefined if
+ * the kind has no such field.
+ */
 export const columnValue = (kind: Kind, record: object, column: FieldColumn): unknown => {
   const [field = ''] = Object.entries(kind.columnsByField).find(([, each]) => each === column) ?? []
   return (record as Record<string, unknown>)[field]
 }
 
-/** Returns the text in which keywords are looked for: the search fields and the values of custom fields. */
+/**
+ * Returns the text of a record in which keywords are searched. It contains the `searchFields` of the kind and the values of
+ * custom fields.
+ */
 export const recordSearchText = ({ searchFields }: Kind, fields: Record<string, unknown>) => {
   const { entered: _, ...answers } = (searchFields.length && (fields.answers as Record<string, string>)) || {}
   return toSearchText([...searchFields.map((name) => fields[name]), ...Object.values(answers)])
@@ -355,7 +367,8 @@ export const titleOf = (kind: Kind, record: object): string =>
   kind.variantTitles?.[Number((record as Record<string, unknown>)[kind.variantField ?? ''])] ?? kind.title
 
 /**
- * Returns the module whose rights apply to a record, or to the kind if no record is given. Parts use that of their parent.
+ * Returns the module whose rights apply to a record, such as 'income_list'. Without a `record`, returns the module of the
+ * whole kind. Parts of other records, such as work reports, have the module of the kind that they belong to.
  */
 export const moduleOf = (kind: Kind, record?: object): ModuleKey => {
   const [parent] = kind.shape[kind.belongsTo ?? '']?.reference?.kinds ?? []

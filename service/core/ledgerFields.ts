@@ -35,8 +35,8 @@ const balanceSubquery = (
     and e.item = ${itemField === 'id' ? 'records.id' : `records.${kind.columnsByField[itemField]}`}${party ? ` and e.party = ${Number(party)}` : ''}${flow ? ` and e.flow = ${flow}` : ''})`
 
 /**
- * Returns the SQL expression for a ledger field in a query of `records`. It reads the cached value, unless only the balance
- * with one party is wanted, or the user can't see all effects that count.
+ * Returns the SQL expression for a ledger field, such as the stock of a product, in a query of the table `records`. With
+ * `party`, only the balance with this counterparty or warehouse counts.
  */
 export function ledgerFieldSql(
   kind: Kind,
@@ -63,8 +63,8 @@ function fieldsFedBy(ledger: string): [string, LedgerField][] {
 }
 
 /**
- * Adds a posting to the balances cached in `records`. The posting may name any number as its item, also one that a request
- * has made up: only records of the same book and the right kind are updated.
+ * Adds a posting to the balances that are cached in the table `records`. Its amounts are in cents, its quantity in
+ * millionths.
  */
 export function updateCachedBalances(
   { db, id: book }: Pick<Book, 'db' | 'id'>,
@@ -75,6 +75,7 @@ export function updateCachedBalances(
     if (!change || (onlyFlow && onlyFlow !== flow)) continue
     // With an `itemField`, a document shows the balance of a debt that belongs to it: its row is that of the debt's owner.
     const id = itemField ? '(select abs(owner_id) from records where id = ?)' : '?'
+    // A request may have made up the id. So the kind and the book have to match, too.
     sql(db, `update records set ${column} = ${column} + ? where id = ${id} and kind = ? and book = ?`).run(
       change,
       item,
@@ -85,7 +86,7 @@ export function updateCachedBalances(
 }
 
 const recalculationSql = new Map<Kind, string>()
-/** Recalculates the cached balances of a record from `effects`. Writes nothing if they are right. */
+/** Recalculates the cached balances of the record `id` from its postings. Writes nothing if they are right. */
 export function recalculateCachedBalances(db: Db, kind: Kind, id: number): void {
   if (!kind.ledgerFields.length) return
   let text = recalculationSql.get(kind)

@@ -48,7 +48,10 @@ interface Ledger {
 /** All ledgers by name. */
 export const ledgers = new Map<string, Ledger>()
 
-/** Declares a ledger. A rule limits its balances; without one they may be anything. */
+/**
+ * Declares a ledger. `rule` refuses balances that aren't allowed, such as a negative one. Without a rule, every balance is
+ * allowed.
+ */
 export function defineLedger(
   name: string,
   rule?: BalanceRule,
@@ -58,7 +61,10 @@ export function defineLedger(
   ledgers.set(name, { rule, owner: 'item', ...options })
 }
 
-/** Builds a rule against balances below 0, for what somebody holds: petty cash, or the uses of a package. */
+/**
+ * Returns a rule for `defineLedger`: no balance may fall below 0, such as that of petty cash. `message` is the text of the
+ * refusal, or a function that returns it.
+ */
 export const notBelow0 =
   (message: string | ((balance: CheckedBalance) => string)): BalanceRule =>
   (balance) => {
@@ -74,8 +80,9 @@ const overSettledAmount = ({ amount, own }: BalanceState) => {
 }
 
 /**
- * Builds a rule for debts, where the item of a balance is the record of the debt. Nobody can settle more than its amount, or
- * settle it with another party. `changedMessage` is for a debt that is itself changed to less than what was settled.
+ * Returns a rule for `defineLedger` that refuses to settle more than the amount of a debt, or to settle it with another
+ * party. `title` is what users call the debt. `changedMessage` returns the refusal if the amount of the debt itself is
+ * lowered below what is settled already.
  */
 export const notOverSettled =
   (
@@ -102,10 +109,13 @@ interface PendingCheck {
 }
 const pendingChecks = new WeakMap<Db, Map<string, PendingCheck>>()
 
-/** Has a balance checked before the current transaction is committed, because a record has changed it. */
+/**
+ * Makes the current transaction check a balance before it commits, see `transact`. `change` says which balance the record
+ * has changed, and by how much, in cents and millionths.
+ */
 export function scheduleBalanceCheck(
   book: Book,
-  record: number,
+  recordId: number,
   change: { ledger: string; item: number; party: number; amount: number; charge: number; quantity: number },
 ): void {
   const { ledger, item, party, quantity } = change
@@ -115,7 +125,7 @@ export function scheduleBalanceCheck(
   const sum = checks.get(key) ?? { book, ledger, item, party, amount: 0, own: 0, quantity: 0 }
   const amount = change.amount - change.charge
   sum.amount += amount
-  if (record === item) sum.own += amount
+  if (recordId === item) sum.own += amount
   sum.quantity += quantity
   checks.set(key, sum)
 }
@@ -164,8 +174,9 @@ export const wouldBreakRuleWithout = (balance: BalanceKey, recordIds: string) =>
   !!checkRule(balance, readBalance(balance, `and record not in (${recordIds})`), readBalance(balance))
 
 /**
- * Runs a function in a database transaction. Throws a refusal, and rolls back, if a changed balance breaks the rule of its
- * ledger. Within another transaction it only runs the function: the outer one checks the balances.
+ * Runs a function in a database transaction, and returns its result. Before the commit, all changed balances are checked: if
+ * one breaks the rule of its ledger, everything is rolled back and a refusal is thrown. Within another transaction, the
+ * outer one makes this check.
  */
 export function transact<T>(db: Db, run: () => T): T {
   if (db.inTransaction) return run()
@@ -190,8 +201,8 @@ export function transact<T>(db: Db, run: () => T): T {
 const rollback = new Error('Rolls back a dry run.')
 
 /**
- * Tries a change, rolls it back, and returns the message that would refuse it, or undefined. It's for changes that are
- * planned for later. Balances aren't checked, because nobody knows what they will be by then.
+ * Runs a change and always rolls it back. Returns the message if the change would be refused, or undefined if it is
+ * possible. Rules for balances aren't checked: this is for changes planned for a later day, whose balances nobody knows yet.
  */
 export function dryRun(db: Db, run: () => unknown): string | undefined {
   const checks = pendingChecks.get(db)

@@ -12,9 +12,10 @@ export interface LinkedRecord {
 }
 
 /**
- * Returns the records that are linked to one, the newest first. They are linked by a column with the id of the other record,
- * or by a ledger in which one has changed the balance of the other. The same name finds the link from both ends. `ofKinds`
- * limits the result to some kinds. Records that the user can't see are left out, and deleted ones unless `record` is deleted.
+ * Returns the records that are linked to a record, newest first. `columnOrLedger` is the link: a column with the id of
+ * another record, or a ledger in which one record has changed the balance of the other. Both directions are found. `ofKinds`
+ * limits the result to these kinds. Records that the user can't see are left out, and deleted ones unless the record itself
+ * is deleted.
  *
  *     findLinked(book, bill, 'owner_id', 'sales')   // the sale that owns the bill
  *     findLinked(book, debt, 'receivable')          // the records that have settled the debt, with the amounts
@@ -22,20 +23,20 @@ export interface LinkedRecord {
 export function findLinked(
   book: Book,
   { id, is_recyclebin: deleted }: Pick<BaseRecord, 'id' | 'is_recyclebin'>,
-  by: (typeof linkColumns)[number] | (string & {}),
+  columnOrLedger: (typeof linkColumns)[number] | (string & {}),
   ...ofKinds: string[]
 ): LinkedRecord[] {
   const found = book.query<{ id: number; kind: string; flow: number; amount: number }>(
-    (linkColumns as readonly string[]).includes(by)
+    (linkColumns as readonly string[]).includes(columnOrLedger)
       ? `select id, kind, 0 as flow, 0 as amount from records
-         where ${by} = @id and ${by} > 0 and book = @book and deleted <= @deleted
-         union select r.id, r.kind, 0, 0 from records own join records r on r.id = own.${by}
+         where ${columnOrLedger} = @id and ${columnOrLedger} > 0 and book = @book and deleted <= @deleted
+         union select r.id, r.kind, 0, 0 from records own join records r on r.id = own.${columnOrLedger}
          where own.id = @id and r.book = @book and r.deleted <= @deleted order by 1 desc`
       : `select r.id, r.kind, e.flow, yuan(total(e.amount)) as amount from effects e join records r on r.id = e.record
          where e.book = @book and e.ledger = @by and e.item = @id and e.record <> @id group by r.id, e.flow
          union all select r.id, r.kind, e.flow, yuan(total(e.amount)) from effects e join records r on r.id = e.item
          where e.record = @id and +e.ledger = @by and e.item <> @id group by r.id, e.flow order by 1 desc`,
-    { id, by, deleted },
+    { id, by: columnOrLedger, deleted },
   )
   return found
     .filter(({ kind }) => kinds.has(kind) && (!ofKinds.length || ofKinds.includes(kind)))
@@ -45,7 +46,10 @@ export function findLinked(
     })
 }
 
-/** Returns the row that shows a linked record in the details of another one, with the `linkDetails` of its kind. */
+/**
+ * Converts a linked record to the row that shows it on the detail page of the other record. It contains the date, amount and
+ * remark, and the fields that `linkDetails` of its kind returns.
+ */
 export function toLinkRow({ kind, record }: Pick<LinkedRecord, 'kind' | 'record'>) {
   const { id, op_type, category_name = '', payee_name = '', quantity, add_time } = record
   const detail = String(record.detail ?? record.remark ?? '')
@@ -67,7 +71,7 @@ export function toLinkRow({ kind, record }: Pick<LinkedRecord, 'kind' | 'record'
   }
 }
 
-/** Returns the names of records by id, also of deleted ones. */
+/** Returns the names of records by their ids, also of deleted records and of those that the user can't see. */
 export function recordNames(book: Book, ids: number[]): Map<number, string> {
   const nameFields = Object.fromEntries(
     [...kinds.values()].map(({ name, nameField = '' }) => [name, nameField]),

@@ -48,7 +48,7 @@ export interface NewMessage {
   about_id?: number
 }
 
-/** Adds a message to the inbox of a user. */
+/** Sends a message to the user `reader_id`, who finds it in his inbox. */
 export function notify(book: Book, reader_id: number, newMessage: NewMessage): void {
   const { title, text, type = messageTypes.general, relation_id = 0, about_id = relation_id } = newMessage
   const content = text.map((paragraph) => `<p>${escapeHtml(paragraph)}</p>`).join('')
@@ -56,7 +56,10 @@ export function notify(book: Book, reader_id: number, newMessage: NewMessage): v
 }
 const escapeHtml = (text: string) => text.replace(/[&<>]/g, (sign) => `&#${sign.charCodeAt(0)};`)
 
-/** Marks the messages of one type about a record as read, for all users or for one. */
+/**
+ * Marks messages about a record as read. `type` is one of `messageTypes`. Without a `reader_id`, the messages of all users
+ * are marked.
+ */
 export function markMessagesRead(book: Book, about_id: number, type: number, reader_id?: number): void {
   for (const { id } of book.all(message, { where: { about_id, type, reader_id, is_read: 0 } }))
     book.patch(message, id, { is_read: 1 })
@@ -66,8 +69,8 @@ export function markMessagesRead(book: Book, about_id: number, type: number, rea
 const requestTitle = '待您审核'
 
 /**
- * Deletes the messages about records that are being cleared, and the summaries of users who then have nothing left to
- * decide. `clearedIds` is an SQL query for the ids of the records.
+ * Deletes the messages about records that are being cleared. `clearedIds` is an SQL query for the ids of these records. A
+ * message that sums up a user's pending decisions is deleted, too, if he then has nothing left to decide.
  */
 export function deleteMessages(book: Book, clearedIds: string): void {
   sql(
@@ -93,11 +96,14 @@ export const remarkOf = ({
 
 /** Shown in place of an amount that the user has no right to see. */
 export const maskedAmount = '****'
-/** Returns whether a user with these rights can see the amount of a record. `rights` is called only if it matters. */
-export function canSeeAmount(book: Book, kind: Kind, record: object, rights: () => Rights): boolean {
+/**
+ * Returns whether a user can see the amount of a record. `getRights` returns the user's rights. It is only called if the
+ * amounts of the record's module need a right.
+ */
+export function canSeeAmount(book: Book, kind: Kind, record: object, getRights: () => Rights): boolean {
   const module = book.moduleOf(kind, record)
   return (
-    !module || !operationsOf(module).includes('viewfinanceinfo') || rights()[module]?.viewfinanceinfo === 1
+    !module || !operationsOf(module).includes('viewfinanceinfo') || getRights()[module]?.viewfinanceinfo === 1
   )
 }
 const rightsOf = (book: Book, userId: number): Rights => {
@@ -140,18 +146,20 @@ export interface NotificationOptions {
   defer?(reader: number, send: () => void): void
 }
 
-/** Returns how many records a user has to decide on now. */
+/** Returns how many records of a book a user has to decide on now. */
 export const countPendingDecisions = (book: Book, userId: number): number =>
   book.query<{ count: number }>(
     'select count(*) as count from awaited where user_id = @userId and book = @book and now = 1',
     { userId },
   )[0]!.count
 
-/** Sends a user one message about all records that he has to decide on. It replaces the last such message. */
-export function sendPendingSummary(book: Book, reader: number): void {
-  markSummariesRead(book, reader)
-  notify(book, reader, {
-    title: `${countPendingDecisions(book, reader)}条单据${requestTitle}`,
+/**
+ * Sends a user one message that says how many records he has to decide on. Earlier messages of this type are marked as read.
+ */
+export function sendPendingSummary(book: Book, readerId: number): void {
+  markSummariesRead(book, readerId)
+  notify(book, readerId, {
+    title: `${countPendingDecisions(book, readerId)}条单据${requestTitle}`,
     text: ['请到“审批中心”处理'],
   })
 }

@@ -204,8 +204,8 @@ function addColumns(db: Db, table: string, wanted: readonly string[]): boolean {
 }
 
 /**
- * Opens a database file, a new database in memory (':memory:'), or a copy of a serialized database. Creates missing tables,
- * and migrates a file that another version of the service has written.
+ * Opens a database file, or a new database in memory (':memory:'). A `Buffer` is a serialized database, of which a copy is
+ * opened in memory. Creates missing tables, and migrates data that another version of the service has written.
  */
 export function openDatabase(source: string | Buffer = ':memory:'): Db {
   const inFile = typeof source === 'string' && source !== ':memory:'

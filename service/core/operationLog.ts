@@ -6,7 +6,10 @@ import { columnValue, titleOf, type Kind } from './kind'
 /** Names of the clients by `apptype` of the request. */
 const clients: Record<string, string> = { 3: '安卓手机', 5: '苹果手机' }
 
-/** Writes to the operation log what the acting user has done. `remark` must not contain secrets. */
+/**
+ * Adds an entry to the operation log of a book. `action_type` is what the acting user has done, such as '删除套餐'. `remark`
+ * contains details, but never secrets.
+ */
 export function logOperation(book: Book, action_type: string, remark: string): void {
   const { user, now, client = '' } = book.actor
   sql(
@@ -16,7 +19,10 @@ export function logOperation(book: Book, action_type: string, remark: string): v
   ).run(book.id, user.id, user.name, action_type, clients[client] ?? '本地服务', remark, now)
 }
 
-/** Writes to the operation log what was done with a record. Skips kinds without a title, and what no user has done. */
+/**
+ * Adds an entry to the operation log: the acting user has done `operation`, such as '修改', with a record. Logs nothing if the
+ * service itself has acted, or if the kind has no `title`.
+ */
 export function logRecordOperation(
   book: Book,
   kind: Kind,

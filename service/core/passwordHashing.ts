@@ -44,19 +44,23 @@ function getHash(secret: string, salt: Buffer, target?: string): Buffer {
   return hash
 }
 
-/** Returns a new salt and the salted hash of a secret, for storage. `verifySecret` compares a secret with them. */
+/**
+ * Hashes a secret with a new salt. Returns one text with both, to be stored. `verifySecret` checks a secret against this
+ * text.
+ */
 export function hashSecret(secret: string): string {
   const salt = currentRun ? (currentRun.salts[currentRun.usedSalts++] ??= randomBytes(16)) : randomBytes(16)
   return `${salt.toString('hex')}:${getHash(secret, salt).toString('hex')}`
 }
 
 /**
- * Returns whether a secret fits what `hashSecret` has returned. If nothing is stored, returns false after the same time, so
- * that nobody learns which accounts exist. `name` is the login name that was entered: guesses are then counted by it.
+ * Returns whether a secret is the one that was hashed: `stored` is the text that `hashSecret` returned. Without `stored`, it
+ * takes equally long and returns false, so that nobody learns which accounts exist. Failed attempts are then counted by
+ * `loginName`, the name that was entered.
  */
-export function verifySecret(secret: string, stored?: string, name = ''): boolean {
+export function verifySecret(secret: string, stored?: string, loginName = ''): boolean {
   const [salt = '', hash = ''] = (stored ?? `${'0'.repeat(32)}:${'0'.repeat(64)}`).split(':')
-  const computed = getHash(secret, Buffer.from(salt, 'hex'), stored ? salt : `no ${name}`)
+  const computed = getHash(secret, Buffer.from(salt, 'hex'), stored ? salt : `no ${loginName}`)
   const isVerified = timingSafeEqual(computed, Buffer.from(hash, 'hex'))
   if (currentRun) currentRun.isVerified = isVerified
   return isVerified
@@ -127,8 +131,10 @@ async function computeHash({ secret, salt }: HashPending): Promise<Buffer> {
 }
 
 /**
- * Runs an action that may hash or verify secrets, without blocking other requests. The action runs again for each hash that
- * it needs. `address` is the client's: after several failed attempts from there, further ones are refused for a while.
+ * Runs an action that may hash or verify secrets, without blocking other requests. For each hash that it needs, the action
+ * is interrupted by an error and starts again. So it has to run in a transaction, and must not catch that error. After
+ * several wrong secrets from one client (`address`), its further attempts are refused for a while. Pass the same
+ * `rateLimits` map to all calls.
  */
 export async function runWithHashing<T>(
   rateLimits: RateLimits,

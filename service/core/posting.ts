@@ -12,8 +12,8 @@ import { centsPerYuan, millionthsPerUnit, scheduleBalanceCheck } from './ledgers
 type StoredEffect = Required<Effect>
 
 /**
- * Registers the SQL functions `yuan` and `units`, which convert stored whole numbers into amounts and quantities. Add up
- * first and convert the sum, so that it's exact: `yuan(total(amount))`, `units(total(quantity))`.
+ * Adds the functions `yuan` and `units` to SQL. They convert stored whole numbers to amounts in yuan and to quantities.
+ * Convert the sum instead of each number, so that it's exact: `yuan(total(amount))`, `units(total(quantity))`.
  */
 export function registerUnitFunctions(db: Db): void {
   const divideBy = (scale: number) => (sum: number | null) => (sum === null ? null : sum / scale)
@@ -65,8 +65,9 @@ interface PostingContext {
 }
 
 /**
- * Replaces the effects of a record by new ones, and logs each difference in `movements`. Returns false if nothing has
- * changed. The log shows '新增' for the first effects of a record, and '修改' for a change of them.
+ * Replaces the postings of a record to ledgers (its effects), and logs each change of a balance in the table `movements`.
+ * Returns whether anything has changed. The log shows `reason` only if the record has no postings left or is recalculated.
+ * Otherwise it shows '新增' (new) or '修改' (changed).
  */
 export function postEffects(context: PostingContext, effects: Effect[], reason: PostingReason): boolean {
   const { record, date, user_id, time } = context
@@ -138,8 +139,11 @@ function addMovement(db: Db, movement: Movement): void {
   })
 }
 
-/** Recalculates the balances in the log of movements, of one book or of all (0). Needed once movements were deleted. */
-export function recalculateRunningBalances(db: Db, book = 0): void {
+/**
+ * Recalculates the balance after each entry in the table `movements`. Call it after entries were deleted. Without a
+ * `bookId`, all books are recalculated.
+ */
+export function recalculateRunningBalances(db: Db, bookId = 0): void {
   sql(
     db,
     `update movements set balance = sums.balance, total_balance = sums.total
@@ -148,5 +152,5 @@ export function recalculateRunningBalances(db: Db, book = 0): void {
        from movements where @book in (book, 0)) sums
      where sums.id = movements.id
        and (movements.balance <> sums.balance or movements.total_balance <> sums.total)`,
-  ).run({ book })
+  ).run({ book: bookId })
 }

@@ -27,8 +27,11 @@ export interface Price {
 
 const priceColumns = ['product', 'day', 'until', 'said', 'ratio', 'price', 'each', 'shown'] as const
 
-/** Replaces the prices that a record states. Returns the products that have to show another price now. */
-export function updatePriceHistory(db: Db, book: number, kind: Kind, record: StoredRecord<any>): number[] {
+/**
+ * Updates the price history with the cost prices that a record contains. Returns the ids of the products whose purchase
+ * price may be different now. Pass them to `updateProductPrices`.
+ */
+export function updatePriceHistory(db: Db, bookId: number, kind: Kind, record: StoredRecord<any>): number[] {
   if (!kind.costPrices) return []
   const { id, is_recyclebin, audit_status } = record
   const before = sql(db, `select ${priceColumns.join()} from prices where record = ? order by rowid`).all(
@@ -41,13 +44,13 @@ export function updatePriceHistory(db: Db, book: number, kind: Kind, record: Sto
     db,
     `insert into prices (record, book, ${priceColumns.join()}) values (@record, @book, ${priceColumns.map((name) => `@${name}`).join()})`,
   )
-  for (const price of after) insert.run({ ...price, record: id, book })
+  for (const price of after) insert.run({ ...price, record: id, book: bookId })
   return [...new Set([...before, ...after].flatMap(({ product, shown }) => (shown ? product : [])))]
 }
 
 /**
- * Updates the prices that products show from the price history. With `areCleared`, because records were cleared from the
- * book, products keep the last price that these had stated.
+ * Updates the purchase prices that products show to the latest ones in the price history. `products` contains their ids. Set
+ * `areCleared` if records were deleted for good: then products keep the prices that they show.
  */
 export function updateProductPrices(
   book: Book,

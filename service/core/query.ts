@@ -46,7 +46,10 @@ export interface Page {
   pageSize?: string
   pageIndex?: string
 }
-/** Returns size and offset of the requested page: by default 20 rows, beginning with the first. */
+/**
+ * Returns how many rows a request asks for (`size`) and how many to skip (`offset`). The default is the first page with 20
+ * rows.
+ */
 export function parsePage({ pageSize, pageIndex }: Page): { size: number; offset: number } {
   const parse = (text: string | undefined, defaultValue: number, max: number) =>
     Math.min(Math.max(Math.trunc(Number(text)) || defaultValue, 1), max)
@@ -75,7 +78,10 @@ export type GroupBy<S extends Shape> = QueryField<S> | keyof typeof periodLength
 const periodLengths = { day: 10, month: 7, year: 4 }
 const isPeriod = (by: PropertyKey): by is keyof typeof periodLengths => Object.hasOwn(periodLengths, by)
 
-/** Builds the query for `Book.sumsBy`. It counts parts of split records if the groups or criteria are fields of these. */
+/**
+ * Builds the SQL for `Book.sumsBy`: the sums of the fields `sum` over approved records, grouped by `by`. Bills that are
+ * split over several accounts or categories are counted by their parts if `by` or `query` uses a field of the parts.
+ */
 export function buildSumsQuery<S extends Shape>(
   book: QueriedBook,
   kind: Kind<S>,

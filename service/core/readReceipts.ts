@@ -4,13 +4,13 @@ import { sql } from './database'
 // The table `readings` holds which user has read which record: a punch, a work report, a reply to it. Lists can filter by
 // it, see `isRead` of a filter.
 
-/** Marks records, or rows inside them, as read by the acting user. */
+/** Marks records as read by the acting user. `records` contains their ids, or those of rows inside them. */
 export function markAsRead({ db, id, actor }: Book, ...records: number[]): void {
   const insert = sql(db, 'insert or ignore into readings (user_id, record, book) values (?, ?, ?)')
   for (const record of records) insert.run(actor.user.id, record, id)
 }
 
-/** Returns the ids of those records that the acting user has read. */
+/** Returns which of these records the acting user has read. `records` and the result contain ids. */
 export function findReadIds({ db, actor }: Book, records: number[]): Set<number> {
   const find = sql(
     db,

@@ -6,7 +6,10 @@ import type { RecordRow } from './recordRow'
 
 type FoundRow = RecordRow & { book: number }
 
-/** Rebuilds everything that is calculated from the fields of records. Nothing is written for records that are up to date. */
+/**
+ * Recalculates all columns, references, balances and prices that depend on the fields of records, after an update of the
+ * service. A record that can't be recalculated is reported in the terminal, and stays as it is.
+ */
 export function rebuildAll(db: Db): void {
   // Products come last, since their prices depend on the price history, which is rebuilt from the other records.
   const nextRows = db.prepare(

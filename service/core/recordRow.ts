@@ -39,7 +39,10 @@ export const upsertSql = `insert into records (${columnNames.join(', ')}) values
   on conflict (id) do update set (${columnNames.join(', ')}) = (${newValues.join(', ')})
   where (${columnNames.join(', ')}) is not (${newValues.join(', ')})`
 
-/** Converts a row to its record. Fields that the kind has gained since get their defaults. */
+/**
+ * Converts a row of the table `records` to a record. Fields that were added to the kind later get their defaults. `fields`
+ * is the parsed JSON of the row, if the caller has it already.
+ */
 export function toRecord<S extends Shape>(
   kind: Kind<S>,
   row: RecordRow,
@@ -54,7 +57,10 @@ export function toRecord<S extends Shape>(
   return record
 }
 
-/** Returns the approval history in a row, also of files from older versions. */
+/**
+ * Returns the approval history that a row of `records` contains, or undefined if there is none. Histories from older
+ * versions are converted.
+ */
 export function parseApproval(row: Pick<RecordRow, 'approval'> | undefined): ApprovalHistory | undefined {
   if (!row?.approval) return
   const history = JSON.parse(row.approval)
@@ -103,7 +109,7 @@ const noColumnValues = Object.fromEntries(fieldColumns.map((name) => [name, null
   unknown
 >
 
-/** Returns the columns by which lists filter, sort and search a record. */
+/** Returns the values that a record has in the columns by which lists filter, sort and search. */
 export function columnValues(
   kind: Kind,
   record: Record<string, unknown>,
@@ -118,9 +124,9 @@ export function columnValues(
   return values
 }
 
-/** Converts a record to its row, with the values of all columns. */
+/** Converts a record to its row in the table `records`, to be saved by `upsertSql`. */
 export function toRow(
-  book: number,
+  bookId: number,
   kind: Kind,
   record: StoredRecord<any>,
   approval: ApprovalHistory | undefined,
@@ -140,7 +146,7 @@ export function toRow(
   return {
     ...columnValues(kind, record),
     id,
-    book,
+    book: bookId,
     kind: kind.name,
     deleted,
     audit_status,
@@ -158,14 +164,20 @@ export function toRow(
 export const effectDate = (date: unknown, { add_time }: Pick<BaseRecord, 'add_time'>) =>
   String(date || add_time.slice(0, 10))
 
-/** Returns the effects that a record has in its present state; none if it is deleted, rejected or a draft. */
+/**
+ * Returns the postings that a record makes to ledgers in its present state. While it awaits approval, these are only its
+ * `immediateEffects`. A deleted or rejected record and a draft have none.
+ */
 export function currentEffects(kind: Kind, record: StoredRecord<any>): Effect[] {
   const { is_recyclebin, audit_status } = record
   if (is_recyclebin || (audit_status !== 1 && audit_status !== 3)) return []
   return [...kind.immediateEffects(record), ...(audit_status === 3 ? kind.effects(record) : [])]
 }
 
-/** Returns whether the stored JSON contains all fields of the kind, also in rows of lists. */
+/**
+ * Returns whether a stored record has all fields of its kind, also in rows. If not, fields were added to the kind since.
+ * `fields` is its parsed JSON.
+ */
 export function hasAllFields(kind: Kind, fields: Record<string, any>): boolean {
   const has = (part: object, all: object) =>
     Object.keys(all).every((name) => name in part || kind.ledgerFields.includes(name))

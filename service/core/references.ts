@@ -43,7 +43,10 @@ function* referencesIn(
   }
 }
 
-/** Stores the names of special values beside them, see `Reference.specialValues`. Returns whether one has changed. */
+/**
+ * Updates the names beside reference fields that contain a special value instead of an id, such as -1 for an advance. The
+ * names are in `Reference.specialValues`. Changes `record`, and returns whether a name was different.
+ */
 export function fillSpecialNames({ shape }: Kind, record: FieldsObject): boolean {
   let hasChanged = false
   for (const [reference, key, object] of referencesIn(shape, record)) {
@@ -65,8 +68,9 @@ interface ReferencedRow {
 }
 
 /**
- * Refuses references to records that don't exist in this book or its company, or that the user can't see, and stores the
- * names of the others beside their ids. References that the record already had in `old` are always accepted.
+ * Checks all references in a record that is being saved, and updates the names that it stores beside their ids. Throws a
+ * refusal if a referenced record doesn't exist in this book or its company, is deleted, or is hidden from the user.
+ * References that the stored version `old` already contains are always accepted.
  */
 export function resolveReferences(book: Book, kind: Kind, record: FieldsObject, old?: FieldsObject): void {
   fillSpecialNames(kind, record)
@@ -128,19 +132,19 @@ function collectReferences(ids: Set<number>, shape: Shape, object: FieldsObject)
 }
 
 /**
- * Stores in the table `mentions` which records a record references, so that it is found from these. Former references stay
- * in the table. Whoever reads it has to check the record itself.
+ * Adds the references of a record to the table `mentions`, which is used to find all records that reference another one.
+ * References that a record no longer contains stay in the table. So check the fields of the records that you find by it.
  */
-export function indexReferences(db: Db, { shape }: Kind, record: number, fields: FieldsObject): void {
+export function indexReferences(db: Db, { shape }: Kind, recordId: number, fields: FieldsObject): void {
   const ids = new Set<number>()
   collectReferences(ids, shape, fields)
   const insert = sql(db, 'insert or ignore into mentions (named, record) values (?, ?)')
-  for (const id of ids) insert.run(id, record)
+  for (const id of ids) insert.run(id, recordId)
 }
 
 /**
- * Returns whether another record needs this one. Weak references don't count, nor do those of deleted records and of records
- * that this one owns.
+ * Returns whether another record needs the record `id`, so that it can't be deleted. Weak references don't count, nor do
+ * those in deleted records and in records that it owns.
  */
 export function isReferenced(book: Book, kind: Kind, id: number): boolean {
   const type = sql(book.db, 'select type from records where id = ?').pluck().get(id)
@@ -160,8 +164,8 @@ export function isReferenced(book: Book, kind: Kind, id: number): boolean {
 }
 
 /**
- * Finds references that forbid to clear records, because the referencing record stays and needs them. `clearedIds` is an SQL
- * query for the ids of the records to clear. Yields one example for each field of a kind.
+ * Finds out why records can't be cleared: which records would stay, but need one of them. `clearedIds` is an SQL query for
+ * the ids of the records to clear. Yields pairs of ids, with one example for each field of a kind.
  */
 export function* findBlockingReferences(
   { db, id: book }: Book,
@@ -193,7 +197,10 @@ export function* findBlockingReferences(
 const blocksClearing = ({ isWeak, whenCleared }: Reference) =>
   whenCleared ? whenCleared === 'needed' : !isWeak
 
-/** Empties references to cleared records where a field allows it, such as the usual supplier of a product. */
+/**
+ * Empties the references to records that are being cleared, in fields that allow this (`whenCleared: 'emptied'`), such as
+ * the default supplier of a product. `clearedIds` is an SQL query for the ids of these records.
+ */
 export function emptyReferences(book: Book, clearedIds: string): void {
   const canBeEmptied = ({ reference }: Field<any>) => reference?.whenCleared === 'emptied'
   const referencing = [...kinds.values()].filter(({ shape }) =>
@@ -263,8 +270,9 @@ function updateReferencingRecords(
 }
 
 /**
- * Changes all references to a record, for example to another record with which it is merged. `change` gets the object with
- * the reference and the name of its field. The records don't count as edited, and need no new approval.
+ * Calls `change(object, key)` for each reference to the record `id`, and saves the records that contain these references.
+ * `object[key]` is the reference: `change` can replace it, for example by the id of a record with which this one is merged.
+ * The saved records need no new approval.
  */
 export function rewriteReferences(
   book: Book,
@@ -278,7 +286,7 @@ export function rewriteReferences(
   })
 }
 
-/** Updates the name of a record wherever others store it beside the id. */
+/** Replaces the name of a renamed record in all records that store it beside the id. */
 export function updateReferencedName(book: Book, id: number, name: string): void {
   const write = sql(book.db, 'update records set fields = ? where id = ?')
   // Few names are in the search text. Writing that column only if it changes saves updates of the large indexes.

@@ -33,14 +33,14 @@ export const operationsOf = (module: ModuleKey) => [...commonOperations, ...(ext
 export const moneyRight = (module: ModuleKey, operation: 'viewfinanceinfo' | 'payment'): Right =>
   `${module}.${operationsOf(module).includes(operation) ? operation : 'edit'}`
 
-/** Returns the rights that allow to settle a module's records, that is to enter payments for them. One of them is enough. */
+/** Returns the rights that allow a user to enter payments for the records of a module. Any one of them is enough. */
 export const rightsToSettle = (module: ModuleKey): Right[] => [
   moneyRight(module, 'payment'),
   // Cashiers who sell to members also take their money.
   ...(module === 'member_sale_list' ? [`${module}.add` as const] : []),
 ]
 
-/** Builds rights to the given operations in some modules. Without operations, all are allowed. */
+/** Returns rights that allow these operations in each of the modules. Without `operations`, everything is allowed there. */
 export const grant = (modules: readonly ModuleKey[], operations?: Operation[]): Rights =>
   Object.fromEntries(
     modules.map((module) => [

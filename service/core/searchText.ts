@@ -24,8 +24,9 @@ const documentNumberOrDash = /([a-z]{2}\d{2,8}-\d{3,})|-/g
 const digitsToLetters = (text: string) => text.replace(/\d/g, (digit) => 'ABCDEFGHIJ'[Number(digit)]!)
 
 /**
- * Normalizes a keyword, to look for it in a text built by `toSearchText`. One to four digits match only digits that stand
- * together, so that "50" doesn't find XS260315-0001. A full stop at the end is ignored: dictation adds it.
+ * Normalizes a keyword, so that it can be searched in a text built by `toSearchText`. Short numbers of up to four digits
+ * don't match across the dash of a document number: "50" doesn't find XS260315-0001. A full stop at the end is ignored,
+ * because dictation adds it.
  */
 export function toSearchTerm(keyword = ''): string {
   const words = keyword.replace(/。\s*$/, '')
@@ -35,12 +36,13 @@ export function toSearchTerm(keyword = ''): string {
 }
 
 /**
- * Builds the text in which keywords are looked for, with one line for each value. A second line may hold the value with its
- * digits as letters: only there, short numbers are found.
+ * Builds the text in which the keywords of a search are looked up, from the values of a record's fields. Normalize each
+ * keyword by `toSearchTerm`.
  */
 export const toSearchText = (values: unknown[]) =>
   values
     .map((value) => String(value ?? ''))
+    // Short keywords are only found in the second text, which has letters in place of digits.
     .flatMap((value) => [
       ...new Set([
         compactText(value),

@@ -23,12 +23,15 @@ export const digest = (plain: string) => createHash('md5').update(plain, 'utf8')
 export const setPassword = (db: Db, userId: number, digest: string) =>
   void sql(db, 'insert or replace into passwords values (?, ?)').run(userId, hashSecret(digest))
 
-/** Compares a password, given as its `digest`, with the stored one. For `name` see `verifySecret`. */
-export const verifyPassword = (db: Db, userId: number, digest: string, name = '') =>
+/**
+ * Returns whether a password is right. `digest` is its MD5 digest, as the app sends it. At a sign-in, also pass the
+ * `loginName` that was entered: if it belongs to nobody (`userId` 0), failed attempts are counted by it.
+ */
+export const verifyPassword = (db: Db, userId: number, digest: string, loginName = '') =>
   verifySecret(
     digest,
     sql(db, 'select hash from passwords where user_id = ?').pluck().get(userId) as string | undefined,
-    name,
+    loginName,
   )
 
 const hashSessionKey = (key: string) => createHash('sha256').update(key).digest('hex')
@@ -65,7 +68,10 @@ function getUserWithRights(companyRecords: Book, id: number): User {
   return { ...found, rights: JSON.parse(rights ?? '{}') }
 }
 
-/** Returns a user with his company, or nothing if he has been deleted. */
+/**
+ * Returns a user with the records of his company, or undefined if he has been deleted. Changes to these records are dated
+ * `now`.
+ */
 export function personById(db: Db, id: number, now: string): Person | undefined {
   const query = "select book from records where id = ? and kind = 'user' and deleted = 0"
   const companyId = sql(db, query).pluck().get(id) as number | undefined
@@ -83,12 +89,15 @@ const findSimilarNames = (db: Db, name: string) =>
      where kind = 'user' and deleted = 0 and normalizePhoneOrName(fields ->> ${jsonPath(user, 'user_name')}) = ?`,
   ).all(normalizePhoneOrName(name)) as { id: number; name: string }[]
 
-/** Also true for a similar name. Phone keyboards change the case and add spaces, so such names can't belong to two users. */
+/**
+ * Returns whether a user already has this login name, or a similar one. Phone keyboards change the case and add spaces, so
+ * similar names can't belong to two users.
+ */
 export const isLoginNameTaken = (db: Db, name: string) => findSimilarNames(db, name).length > 0
 
 /**
- * Returns the user with a login name, and his company. If nobody has exactly this name, returns the user with a similar one,
- * unless there are several. Of these, one whose name has the same dashes takes precedence.
+ * Returns the user with a login name, or undefined. The name may differ in case, spaces, dashes or a country code, as long
+ * as it fits only one user. An exact match takes precedence, then one with the same dashes.
  */
 export function personByName(db: Db, name: string, now: string): Person | undefined {
   const similar = findSimilarNames(db, name)
@@ -106,7 +115,9 @@ export function requireActiveUser({ user }: Person): void {
   if (user.is_lock === 1) refuse('该账号已停用,请联系管理员')
 }
 
-/** Returns the user of a session. Refuses a wrong key, an ended session and a disabled user. */
+/**
+ * Returns the user of a session. Throws a refusal if the session has ended, if the key is wrong, or if the user is disabled.
+ */
 export function authenticate(
   db: Db,
   userId: string | undefined,
@@ -129,7 +140,8 @@ export const accessibleBooks = ({ user, company }: Person) =>
     .filter((book) => user.user_type === 1 || user.rights[book.id] !== undefined)
 
 /**
- * Returns the account book with this id, by default the one that the user opened last. Refuses a book that he may not open.
+ * Returns the account book with this id. Without an id, returns the book that the user opened last, or else the first that
+ * he may open. Throws a refusal if he may not open the book.
  */
 export function selectBook(
   person: Person,
@@ -144,7 +156,10 @@ export function selectBook(
   )
 }
 
-/** Returns the field `UserInfo` of replies: the user, his account book and his rights, as the app stores them. */
+/**
+ * Returns the field `UserInfo` of replies, which the app stores: the user, his account book and his rights in it. Without a
+ * `book_id`, it's the book that he opened last.
+ */
 export function userInfo(person: Person, encryptKey: string, book_id?: number | string) {
   const {
     user,

@@ -72,8 +72,9 @@ const referencedKinds = new Set([
 ] as string[])
 
 /**
- * Marks records as deleted in the settings that contain them. Call it before the records are deleted. `deletedIds` is an SQL
- * query for their ids, by default for all records of the book. Only settings that contain `text` are searched.
+ * Adds "(已删除)" (deleted) to the names of records in settings that list them, such as the accounts that a user may work with.
+ * Call it before the records are deleted. `deletedIds` is an SQL query for their ids, by default for all records of the
+ * book. Only settings that contain `text` are searched.
  */
 export function markDeletedInSettings(
   book: Book,
@@ -99,7 +100,10 @@ export function markOneDeletedInSettings(book: Book, { name }: Kind, id: number)
   if (referencedKinds.has(name)) markDeletedInSettings(book, `select ${id}`, `${id}`)
 }
 
-/** Puts a new record into the settings in which a deleted one of the same name is marked. */
+/**
+ * Puts a new record into the settings that still list a deleted record with the same name. It takes the place of the deleted
+ * one, see `markDeletedInSettings`.
+ */
 export function relinkSettings(book: Book, { name: kind, nameField = '' }: Kind, record: Row): void {
   if (!referencedKinds.has(kind)) return
   const marked = deletedName(record[nameField])

@@ -92,8 +92,11 @@ const hasNoHiddenRow = (list: string, column: string, field: string) =>
   `(${column} is null or ${column} <> 0 or not exists (
     select 1 from json_each(fields, '$.${list}') part where part.value ->> '${field}' in ${hiddenIds()}))`
 
-/** Returns what a user can see in a book, or undefined if nothing is restricted. */
-export function visibilityOf(book: Book, user: number, scope: Scope | undefined): Visibility | undefined {
+/**
+ * Returns the restrictions that `restrictQuery` applies to a user's queries, or undefined if he can see the whole book.
+ * `scope` is what the administrator lets him work with.
+ */
+export function visibilityOf(book: Book, scope: Scope | undefined): Visibility | undefined {
   if (!scope) return
   const classes = (Object.keys(scopeClasses) as ScopeClass[]).filter(
     (name) => scope.classes[name]?.items.length,
@@ -142,10 +145,11 @@ create temp table if not exists hidden_staff (id integer primary key);
 create temp table if not exists hidden_from (key text);
 `
 /**
- * Fills the temporary tables with the items that are hidden from a user, unless they are there already. The key of what they
- * hold is in a table, too, so that a rollback restores both.
+ * Fills the temporary tables with the ids of all items that are hidden from a user. Call it before each query that
+ * `restrictQuery` returns. Does nothing if the tables already contain these ids.
  */
 export function loadHiddenItems(db: Db, { hiddenItems, cacheKey }: Visibility): void {
+  // The key is in a table as well, so that a rollback restores it together with the ids.
   if (sql(db, 'select key from temp.hidden_from').pluck().get() === cacheKey) return
   for (const table of ['hidden', 'hidden_handlers', 'hidden_staff', 'hidden_from'])
     sql(db, `delete from temp.${table}`).run()
@@ -239,14 +243,15 @@ const balanceOwner = () =>
   `case when ledger in (${ledgersOwnedBy('party')}) then party when ledger in (${ledgersOwnedBy('record')}) then record else item end`
 
 /**
- * Restricts a query to what a user can see: it reads filtered versions of the tables `records`, `effects` and `movements`.
- * Postings whose owner isn't a record, but a row inside one, stay visible.
+ * Returns an SQL query that finds only what a user can see: in it, the tables `records`, `effects` and `movements` lack all
+ * hidden rows. Call `loadHiddenItems` before it runs.
  */
-export function restrictQuery(text: string, { condition }: Visibility): string {
+export function restrictQuery(query: string, { condition }: Visibility): string {
+  // Postings whose owner is a row inside a record stay visible, since no record has its id.
   const visiblePostings = (table: string) =>
     `${table} as not materialized (select * from main.${table} moved
       where not exists (select 1 from main.records where id = ${balanceOwner()} and not ${condition}))`
   const tables = `records as not materialized (select * from main.records part where ${condition} and ${visiblePartsOnly(condition)}),
     ${visiblePostings('effects')}, ${visiblePostings('movements')}`
-  return `with ${tables} select * from (${text}\n)`
+  return `with ${tables} select * from (${query}\n)`
 }

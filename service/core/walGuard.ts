@@ -26,7 +26,10 @@ function readHeaderBytes(handle: number): Buffer {
 }
 const signatureIn = (header: Buffer) => (header.length === 100 ? header.readInt32BE(68) : 0)
 
-/** Returns the first 100 bytes of a file, or fewer if it is shorter. For an open database this would release its locks. */
+/**
+ * Returns the first 100 bytes of a file, or fewer if it is shorter. Don't call it for a database that this process has open:
+ * that would release SQLite's locks on the file.
+ */
 export function readFileHeader(file: string): Buffer {
   const handle = openSync(file, 'r')
   try {
@@ -38,7 +41,10 @@ export function readFileHeader(file: string): Buffer {
 
 const walSize = (file: string) => statSync(`${file}-wal`, { throwIfNoEntry: false })?.size ?? 0
 
-/** Returns whether the write-ahead log beside a database file belongs to another file, or to one that is missing. */
+/**
+ * Returns whether the write-ahead log beside a database file contains the changes of another file. Also returns true if
+ * there is a log, but no database file.
+ */
 export function hasForeignWal(file: string): boolean {
   if (!walSize(file)) {
     rmSync(`${file}-sign`, { force: true }) // without a log it has no meaning

@@ -3,14 +3,17 @@ import type { department } from '../records/masterData/staff'
 
 type Department = StoredRecord<(typeof department)['shape']>
 
-/** Makes a user the approver of what a department enters. `codes` are the `approvalCode`s of the kinds of record. */
+/**
+ * Makes a user the approver of the records that belong to a department. `approvalCodes` contains the `approvalCode` of each
+ * kind of record that he has to approve.
+ */
 export function setDepartmentApprover(
   book: Book,
   { id: user_id, real_name: user_name }: Pick<User, 'id' | 'real_name'>,
   { id: item_id, department_name: item_name }: Department,
-  codes: number[],
+  approvalCodes: number[],
 ): void {
-  for (const workflow_type of codes)
+  for (const workflow_type of approvalCodes)
     book.save(auditSetting, {
       workflow_type,
       is_one_approve: 1,

@@ -61,7 +61,7 @@ const subUnits: Record<string, string[]> = {
   通达物流: ['市内配送', '长途专线'],
 }
 
-/** Adds customers and suppliers, some with sub-units. */
+/** Adds sample customers and suppliers, some of them with sub-units. */
 export function seedCounterparties({ daysAgo, bookOn }: SeedContext): void {
   const book = bookOn(daysAgo(150))
   const categoryId = (category_type: string, category_name: string) =>

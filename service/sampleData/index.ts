@@ -47,7 +47,10 @@ export interface SeedContext {
   ) => Reply
 }
 
-/** Converts values to texts, lists and objects to JSON, as the app does before it sends them. */
+/**
+ * Returns the fields as the app sends them in a request: all values are texts, and lists and objects are JSON. Undefined
+ * values are left out.
+ */
 export const toFormFields = (fields: object): Record<string, string> =>
   Object.fromEntries(
     Object.entries(fields)
@@ -92,8 +95,8 @@ function getDemoSeeders(): Seeder[] {
 }
 
 /**
- * Adds the small company to an empty database, and then the data of `seeders`, by default the whole demo. No record is later
- * than `now`, a date with or without a time.
+ * Fills an empty database with a small sample company. Then runs `seeders`, which add further data: by default everything
+ * that the demo shows. No record is later than `now`, a date with or without a time.
  */
 export function fillBooks(db: Db, now: string, seeders: Seeder[] = getDemoSeeders()): void {
   transact(db, () => {
@@ -141,7 +144,7 @@ export function fillBooks(db: Db, now: string, seeders: Seeder[] = getDemoSeeder
 
 const copies = new Map<string, Buffer>()
 
-/** Returns a new database in memory with the small company. It is filled once for each date, and then only copied. */
+/** Returns a new database in memory with the small sample company, for tests. No record is later than `today`. */
 export function createTestBooks(today: string): Db {
   let copy = copies.get(today)
   if (!copy) {

@@ -14,7 +14,10 @@ export interface ChargeRule {
   min_amount: number | string
 }
 
-/** Calculates the handling charge of an amount, in yuan. If the minimum is above the maximum, the minimum applies. */
+/**
+ * Returns the handling charge for an amount that an account receives, in yuan. 0 without a rule. If the minimum of the rule
+ * is above its maximum, the minimum applies.
+ */
 export function calculateCharge(amount: unknown, rule?: ChargeRule | '' | null) {
   const money = Number(amount)
   if (!rule || !(money > 0)) return 0
@@ -30,7 +33,9 @@ export function calculateCharge(amount: unknown, rule?: ChargeRule | '' | null) 
 
 const factor = (rule: ChargeRule) => numFilterFour(Number(rule.charge_rate) / 100)
 
-/** Describes a rule in one line, for forms. */
+/**
+ * Returns a charge rule as one line of text for forms: the formula, and the highest and lowest charge if the rule has any.
+ */
 export function describeChargeRule(rule: ChargeRule) {
   const parts = [`手续费 = 收款金额 x ${factor(rule)}`]
   if (rule.is_advance === 1) {
@@ -41,7 +46,10 @@ export function describeChargeRule(rule: ChargeRule) {
   return parts.join('')
 }
 
-/** Returns only the formula of a rule, for the page that shows maximum and minimum separately. */
+/**
+ * Returns the formula of a charge rule as a text, without the highest and the lowest charge. The page shows these in
+ * separate rows.
+ */
 export function chargeFormula(rule: ChargeRule) {
   const added = rule.is_advance === 1 && Number(rule.cumulative_amount)
   return `手续费  =  收款金额  x  ${factor(rule)}${added ? ` + ${rule.cumulative_amount}` : ''}`

@@ -36,7 +36,10 @@ export type CompanyOptions = Partial<Record<(typeof optionNames)[number], Code>>
 /** Returns the options of the company for documents, pickers and amounts. */
 export const companyOptions = (): CompanyOptions => storage.get('erpSetInfo', {})
 
-/** Updates the stored company options from a reply. Options that the reply doesn't contain stay as they are. */
+/**
+ * Updates the stored company options from `info`, a company record of the service. Options that `info` doesn't contain stay
+ * as they are.
+ */
 export function storeCompanyOptions(info: Record<string, any>) {
   const changes = optionNames.filter((name) => info[name] !== undefined).map((name) => [name, info[name]])
   storage.set('erpSetInfo', { ...companyOptions(), ...Object.fromEntries(changes) })
@@ -83,12 +86,16 @@ type SummaryOptions = Pick<CallOptions, 'overlay' | 'refused'>
 
 // The functions below load data from the services into the storage. If a call fails, the stored value stays in use.
 
+/**
+ * Loads the company's record, stores its options for `companyOptions()`, and returns it. Returns undefined if that fails.
+ */
 export async function loadCompanyOptions() {
   const reply = await callService(UserServiceUrl, 'GetCompanyInfo', {}, { failed: 'silent' })
   if (reply) storeCompanyOptions(reply.CompanyInfo)
   return reply?.CompanyInfo as Record<string, any> | undefined
 }
 
+/** Loads the company profile, stores it for `companyProfile()`, and returns it. Returns undefined if that fails. */
 export async function loadCompanyProfile() {
   const reply = await callService(
     UserServiceUrl,
@@ -100,6 +107,7 @@ export async function loadCompanyProfile() {
   return reply?.VipInfo as CompanyProfile | undefined
 }
 
+/** Loads the settings of the book and stores them for `bookSettings()`. */
 export async function loadBookSettings() {
   const reply = await callService(UserServiceUrl, 'GetBookInfo', {}, { refused: 'silent', failed: 'silent' })
   if (reply) storage.set('customDataInfo', reply.BookInfo)
@@ -109,6 +117,7 @@ export async function loadBookSettings() {
 export const loadFormSettings = () =>
   Promise.all([loadCompanyProfile(), loadBookSettings(), loadCompanyOptions()])
 
+/** Loads the figures of the home tab, stores them for `homeSummary()`, and returns them. Returns undefined if that fails. */
 export async function loadHomeSummary(options: SummaryOptions = {}): Promise<HomeSummary | undefined> {
   const day = getTodayStartDate()
   const reply = await callService(
@@ -133,13 +142,17 @@ export interface CategoryItem {
 export type CachedCategories = 'incometype' | 'expendituretype' | 'sponsor'
 export const cachedCategories = (type: CachedCategories): CategoryItem[] => storage.get(type, [])
 
-/** Loads the categories of a type, without storing them. Returns undefined if that fails. */
-export async function fetchCategories(category_type: string, more: Fields = {}) {
+/**
+ * Loads the categories of a type, such as 'incometype', and returns them without storing them. `filter` contains further
+ * request fields: `{ status: 1 }` leaves out hidden categories. Returns undefined if that fails.
+ */
+export async function fetchCategories(category_type: string, filter: Fields = {}) {
   const silent = { refused: 'silent', failed: 'silent' } as const
-  const reply = await callService(CategoryServiceUrl, 'GetCategoryList', { category_type, ...more }, silent)
+  const reply = await callService(CategoryServiceUrl, 'GetCategoryList', { category_type, ...filter }, silent)
   return reply ? ((reply.CategoryList || []) as Record<string, any>[]) : undefined
 }
 
+/** Converts a category of the service into an option for a picker. */
 export const toCategoryItem = ({
   category_id,
   category_name,
@@ -152,7 +165,9 @@ export const toCategoryItem = ({
   have_child,
 })
 
-/** Loads the categories of a type into the storage, from which `cachedCategories` reads them. */
+/**
+ * Loads the active categories of a type and stores them for `cachedCategories(type)`. If that fails, the stored ones stay.
+ */
 export async function loadCategories(type: CachedCategories) {
   const rows = await fetchCategories(type, { status: 1 })
   if (!rows) return

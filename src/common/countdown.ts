@@ -1,6 +1,9 @@
 import { onUnmounted, ref } from 'vue'
 
-/** Returns a countdown in seconds: `start(60)`, then `left` counts down to 0. It stops when the component is unmounted. */
+/**
+ * Returns a countdown: `start(60)` sets the ref `left` to 60, which then decreases by 1 each second until it is 0. The
+ * countdown stops when the component is unmounted.
+ */
 export function useCountdown() {
   const left = ref(0)
   let timer: number | undefined

@@ -10,16 +10,16 @@ export const formatDate = (date: Date) =>
     .map((part) => String(part).padStart(2, '0'))
     .join('-')
 
-/** Returns the date a number of days from today. A negative number gives a date in the past. */
+/** Returns the date `days` days after today, such as "2024-02-29". A negative number gives a date in the past. */
 export function fromToday(days: number) {
   const now = new Date()
   return formatDate(new Date(now.getFullYear(), now.getMonth(), now.getDate() + days))
 }
 /**
- * Returns the last date that date pickers offer: the end of 2030, and after 2030 the end of the current year. `yearsAhead`
- * then adds years, for dates in the future such as reminders.
+ * Returns the last date that a date picker offers: 31 December 2030. After 2030, it is 31 December of the current year, or
+ * `yearsAhead` years later.
  */
-export function lastPickable(yearsAhead = 0) {
+export function lastPickableDate(yearsAhead = 0) {
   const year = new Date().getFullYear()
   return `${year > 2030 ? year + yearsAhead : 2030}-12-31`
 }

@@ -22,7 +22,10 @@ function raiseCount(flag: Flag) {
   return raiseCounts.get(flag) ?? 0
 }
 
-/** Raises reload flags, also for other windows. */
+/**
+ * Marks data as changed: pages that watch one of these reload flags load again when they are next shown, also in other
+ * windows.
+ */
 export function raiseFlags(...flags: Flag[]) {
   for (const flag of flags) {
     storage.remove(flag) // the browser notifies other windows only if the value changes
@@ -47,8 +50,8 @@ onOtherWindowChange((key, value) => {
 })
 
 /**
- * Returns a function that checks whether a flag was raised since the last check. Each check resets the stored value, unless
- * `keep` leaves it for other pages.
+ * Returns a function `wasRaised()`, which returns whether a reload flag was raised since the last call, or since the page
+ * was opened. Each call also resets the flag in the storage, unless `keep` is true.
  */
 export function useFlag(flag: Flag, keep = false) {
   const page = usePage()
@@ -65,7 +68,10 @@ export function useFlag(flag: Flag, keep = false) {
 
 type Flags = Flag | Flag[]
 
-/** Runs a function when the page is shown and one of the flags was raised since the last time. */
+/**
+ * Runs `step` when the page is shown, if one of the reload flags was raised since the page was last shown. Then resets the
+ * flags in the storage, unless `keep` is true.
+ */
 export function onFlag(flags: Flags, step: () => unknown, { keep = false } = {}) {
   const readers = [flags].flat().map((flag) => useFlag(flag, keep))
   onShow(() => {

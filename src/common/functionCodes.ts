@@ -209,7 +209,10 @@ export const menuRight = (code: string): FunctionRight => functions[code]?.[1] ?
 /** Returns who can see a function on the home grid. */
 export const homeRight = (code: string): FunctionRight => homeRights[code] ?? menuRight(code)
 
-/** Whether the user has this right. */
+/**
+ * Returns whether the user has the right to a function. `right` is 'always', 'never', 'administrator', or the module that
+ * the user must be allowed to see. If it is a list of modules, one of them is enough.
+ */
 export function hasRight(right: FunctionRight) {
   if (right === 'always' || right === 'never') return right === 'always'
   if (right === 'administrator') return isAdministrator()
@@ -245,7 +248,10 @@ export const defaultTiles: HomeTile[] = [
 export const tilesOrDefault = (stored?: HomeTile[]): HomeTile[] =>
   stored?.length ? stored.map((tile) => ({ ...tile, module_id: String(tile.module_id) })) : defaultTiles
 
-/** Opens the page of a function. Does nothing for an unknown code. */
+/**
+ * Opens the page of a function in the menu by the function's code, such as '1001001'. Does nothing for an unknown code. Only
+ * call it for functions to which the user has the right.
+ */
 export function openFunction(code: string) {
   const found = functions[code]
   if (!found) return

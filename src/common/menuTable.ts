@@ -203,7 +203,10 @@ export interface MenuData {
   top_nav_list?: TopNavigation[]
 }
 
-/** Returns the part of the menu that the user can see in this book. */
+/**
+ * Returns the function menu without entries to which the user has no right, and without areas that are switched off in the
+ * book (`top_nav_list`). `reports` and `workflows` are form templates, each of which gets an entry.
+ */
 export function visibleMenu({ reports, workflows, top_nav_list = [] }: MenuData = {}): MenuBar[] {
   const hiddenBars = top_nav_list
     .filter(({ is_lock }) => is_lock === 1)

@@ -11,7 +11,10 @@ export {
   formatQuantity,
 } from '@/shared/rounding'
 
-/** Adds thousands separators to an amount if the company has switched them on. The decimals stay as they are. */
+/**
+ * Adds thousands separators to an amount if the company has switched them on, and keeps the decimals; '' becomes '0'.
+ * Otherwise, or if `amount` isn't a number, returns `amount` unchanged.
+ */
 export function formatMoney<T>(amount: T): T | string {
   const options = storage.get<{ amount_thounsand_symbol?: number | string }>('erpSetInfo', {})
   const value = Number(amount ?? Number.NaN)

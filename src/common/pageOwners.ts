@@ -27,7 +27,10 @@ function updateOwner() {
 }
 onOtherWindowChange((key) => (key === 'UserInfo' || key === null) && updateOwner())
 
-/** Whether all pages of the stack were opened for the user and book of the current session. */
+/**
+ * Returns whether all open pages belong to the current user and book. This is false if another window has switched the
+ * account or the book. The open pages must not load or save anything then.
+ */
 export function isStackOfCurrentSession(): boolean {
   updateOwner()
   return pageStack.every((page) => (owners.get(page) ?? owner) === owner)

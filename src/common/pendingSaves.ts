@@ -30,6 +30,9 @@ const disposableKeys = [
 ]
 const storedSaves = () => storage.get<PendingSave[]>(key, []).filter((save) => save?.save_key)
 
+/**
+ * Removes a save from the stored pending saves, because its result is known. `save_key` is the idempotency key of the save.
+ */
 export function forgetSave(save_key: string) {
   const others = storedSaves().filter((save) => save.save_key !== save_key)
   if (others.length) storage.set(key, others)
@@ -39,7 +42,11 @@ export function forgetSave(save_key: string) {
 /** Keys of the saves whose reply this window waits for. Each window also holds a lock named after the key (Web Locks). */
 const awaitedKeys = new Set<string>()
 
-/** Stores a save until its reply has arrived. */
+/**
+ * Stores a save as pending until its `reply` arrives. If the reply gets lost, `findLostSaves` finds the save later.
+ * `save_key` is the idempotency key that was sent. `flags` are the reload flags to raise if the save turns out to have
+ * succeeded.
+ */
 export function trackSave(save_key: string, flags: Flag[], reply: Promise<unknown>) {
   forgetSave(save_key)
   const userId = getGlobalUserInfo()!.UserId
@@ -56,13 +63,16 @@ export function trackSave(save_key: string, flags: Flag[], reply: Promise<unknow
   void navigator.locks?.request(save_key, () => settled)
 }
 
-/** Returns the user's pending saves whose reply this window doesn't wait for. Another window may still wait for it. */
+/**
+ * Returns the user's saves whose reply hasn't arrived, except those for which this window is still waiting. Another window
+ * may be waiting for the others: `findLostSaves` checks that, too.
+ */
 export function possiblyLostSaves(): PendingSave[] {
   const user = getGlobalUserInfo()?.UserId
   return storedSaves().filter(({ userId, save_key }) => userId === user && !awaitedKeys.has(save_key))
 }
 
-/** Returns the user's pending saves whose reply no window waits for any more. */
+/** Returns the user's saves whose reply got lost: it hasn't arrived, and no window is waiting for it any more. */
 export async function findLostSaves(): Promise<PendingSave[]> {
   const locks = await navigator.locks?.query()
   return possiblyLostSaves().filter(({ save_key }) => !locks?.held?.some(({ name }) => name === save_key))

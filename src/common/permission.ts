@@ -44,8 +44,9 @@ interface PermissionRequest {
 }
 
 /**
- * Runs `success` if the permission is granted, and asks the user for it first. Browsers have a permission only for the
- * camera. All other steps run at once, and so does the step if the device has no camera.
+ * Asks the user for the camera permission ("摄像头") if necessary, and runs `success` if it is granted. If the user refused it
+ * earlier, `toSet` offers to explain how to grant it. Browsers don't have the other permissions: for these, and on a device
+ * without a camera, `success` runs at once.
  */
 export async function requestAppPermission({ permissionName, toSet, success }: PermissionRequest) {
   if (permissionName !== '摄像头') return success()
@@ -69,7 +70,10 @@ async function askForCamera() {
   }
 }
 
-/** Whether the app may show notifications. If not, `prompt` offers to explain how to allow them. */
+/**
+ * Returns whether the app may show notifications. If not, `prompt` first shows a dialog that offers to explain how to allow
+ * them.
+ */
 export async function checkNotificationPermission(prompt = false) {
   const granted = 'Notification' in window && Notification.permission === 'granted'
   const yes = appInfo().platform === 'ios' ? '已经开启推送功能' : '已开启通知权限'
@@ -78,7 +82,11 @@ export async function checkNotificationPermission(prompt = false) {
   return granted
 }
 
-/** Whether a permission is granted. Location and camera also count as granted if the user hasn't been asked yet. */
+/**
+ * Returns whether the app has a permission: 'push', 'location', 'record' (microphone), 'camera', 'photoLibrary', 'contact',
+ * 'calendar' or 'memo'. Location and camera also count as granted if the user hasn't been asked yet. If 'push' or 'camera'
+ * is refused, `prompt` offers to explain how to grant it.
+ */
 export async function checkIosPermission(kind: string, prompt = false) {
   switch (kind) {
     case 'push':
@@ -106,7 +114,10 @@ export async function checkIosPermission(kind: string, prompt = false) {
   return false
 }
 
-/** Offers to explain how to grant a refused permission. The app itself can't open the settings of the browser. */
+/**
+ * Offers to explain how to grant a refused permission of any kind. The app can't open the browser's settings itself. `label`
+ * is the name of the permission in the dialog, such as "相机".
+ */
 export async function openNotificationSettingsDialog(label: string) {
   if (await confirm(`${label}权限未开启,确定去开启${label}权限吗?`))
     await showAlert(`请在浏览器的网站设置中允许使用${label},然后重试`)

@@ -2,7 +2,7 @@ import { appInfo } from '@/shell/device/appInfo'
 import { callNumber } from '@/shell/device/links'
 import { requestAppPermission } from './permission'
 
-/** Starts a phone call. Except on iOS, it asks for the permission first. */
+/** Opens the phone's own app for calls with this number. */
 export function makePhoneCall(number = '') {
   const success = () => callNumber(number)
   if (appInfo().platform === 'ios') return success()

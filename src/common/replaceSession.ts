@@ -34,8 +34,9 @@ const flagsByChange = {
 } satisfies Record<string, Flag[]>
 
 /**
- * Replaces the session, or ends it if `UserInfo` is missing. Clears the storage except for the saved accounts, the pending
- * saves and what belongs to the phone itself.
+ * Signs in with the session `UserInfo`, or signs out if it is missing. Clears the storage except for the saved accounts, the
+ * pending saves and settings of the phone. `change` decides which pages reload: 'toBook' after a switch to another book,
+ * 'toAccount' to another account, 'out' after signing out.
  */
 export function replaceSession(
   change: keyof typeof flagsByChange,
@@ -55,7 +56,10 @@ export function replaceSession(
   if (UserInfo) void loadFormSettings()
 }
 
-/** Opens the sign-in page for another account. The current account is saved, so that the user can switch back to it. */
+/**
+ * Signs the user out and opens the sign-in page for another account. The current account is added to the saved accounts, so
+ * that the user can switch back without a password.
+ */
 export function signInToAnotherAccount() {
   const session = getGlobalUserInfo()
   if (session) rememberAccount(session, session.UserName, true)
@@ -71,7 +75,10 @@ export function otherAccounts(): SavedAccount[] {
   return accounts.filter((_, index) => index !== current)
 }
 
-/** Switches to a book, or reloads the current one. Returns false and changes nothing if the service refuses. */
+/**
+ * Switches to another account book, or loads the current book again. The tab pages then reload. Returns false and changes
+ * nothing if that fails; the user gets a message.
+ */
 export async function switchBook(book_id: number | string, overlay = true): Promise<boolean> {
   const reply = await callService(UserServiceUrl, 'StartLogin', { book_id }, { overlay })
   if (!reply) return false
@@ -83,7 +90,10 @@ export async function switchBook(book_id: number | string, overlay = true): Prom
   return true
 }
 
-/** Switches to a saved account, in the book that it used last. Returns false if the service refuses. */
+/**
+ * Signs in with a saved account, without a password, in the book that this account used last. Returns false and changes
+ * nothing if that fails; the user gets a message.
+ */
 export async function switchAccount({ userId, encryptKey }: SavedAccount): Promise<boolean> {
   const fields = { userId, encryptKey, book_id: undefined }
   const reply = await callService(UserServiceUrl, 'StartLogin', fields, {

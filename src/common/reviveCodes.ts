@@ -35,8 +35,9 @@ const toNumber = (value: unknown) =>
   typeof value === 'string' && /^(0|-?[1-9]\d{0,14})$/.test(value) ? Number(value) : value
 
 /**
- * Reviver for `JSON.parse`. Converts codes to numbers, and null to an empty string or list. Only a missing amount stays null:
- * pages show 0 for it, while an empty string means that the user may not see the amount.
+ * Reviver for the JSON of replies: `JSON.parse(text, reviveCodes)`. In fields for codes, switches and ids, converts strings
+ * to numbers. Converts null to [] in fields for lists, and to '' in other fields. In fields for codes and amounts, null
+ * stays null, because '' stands for an amount that the user may not see.
  */
 export function reviveCodes(field: string, value: unknown) {
   // `action_list` has a switch for each operation that the user may carry out on a record.

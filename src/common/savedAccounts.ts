@@ -12,8 +12,8 @@ export interface SavedAccount {
 export const savedAccounts = (): SavedAccount[] => storage.get('accountList', [])
 
 /**
- * Saves the account that has just signed in. A new account is saved only if `add` is true. An account that is saved already is
- * always updated, since a change of its password has made the old key invalid.
+ * Saves the account of a session, so that the user can later switch to it without a password. With `add` false, only updates
+ * the account if it is saved already: its old key is invalid after a change of the password.
  */
 export function rememberAccount(session: SessionRecord, loginName: string, add: boolean) {
   const { UserId: userId, encryptKey, CompanyName: company_name } = session

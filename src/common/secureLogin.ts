@@ -12,7 +12,7 @@ export interface SecureSetting {
   is_fingerprint_password: number | string
 }
 
-/** Returns the request fields with which a call is made for a saved account instead of the one that is signed in. */
+/** Returns the request fields with which `callService` makes a call for a saved account instead of the current user. */
 export const sessionFieldsOf = ({ userId, encryptKey }: SavedAccount) => ({
   userId,
   encryptKey,
@@ -20,8 +20,9 @@ export const sessionFieldsOf = ({ userId, encryptKey }: SavedAccount) => ({
 })
 
 /**
- * Opens the page for the code or the fingerprint, as `secure_login_mode` of the session requires. Returns false if no second
- * step is required. `target` is the saved account that the user switches to; when the app starts, there is none.
+ * Opens the page for the second step of the sign-in, which asks for a code or a fingerprint. Returns false if the account
+ * needs no second step. `secureLoginMode` is the session's `secure_login_mode`. `target` is the saved account to which the
+ * user switches; leave it out when the app starts.
  */
 export async function openSecureLogin(secureLoginMode: unknown, target?: SavedAccount) {
   const mode = Number(secureLoginMode)
@@ -33,7 +34,11 @@ export async function openSecureLogin(secureLoginMode: unknown, target?: SavedAc
   return true
 }
 
-/** Returns what the pages for the code and the fingerprint need to check the second step and to complete the sign-in. */
+/**
+ * Returns what a page for the second step of the sign-in needs. `load()` loads which steps are switched on for the account.
+ * Call `pass()` after the code or the fingerprint was right: it completes the sign-in. If the user is switching to a saved
+ * account, `to` is this account, `keys` are its request fields, and `query` is for opening the page of the other step.
+ */
 export function useSecureLogin() {
   const { account } = usePage().query
   const to = account ? savedAccounts().find(({ userId }) => isSameValue(userId, account)) : undefined

@@ -71,7 +71,10 @@ async function readReply(request: Promise<Response>): Promise<HttpReply> {
 
 const post = (url: string, fields: Fields) => readReply(fetch(url, { method: 'POST', body: encode(fields) }))
 
-/** Sends a POST request with the fields that services require from every client. Adds them to `fields` itself. */
+/**
+ * Sends `fields` to a service as a POST request and resolves with the reply. Also adds the app's account and version to the
+ * object `fields`, since services require them. Throws a `RequestError` if there is no valid reply.
+ */
 export function postHttp(url: string, fields: Fields) {
   const { platform, version } = appInfo()
   Object.assign(fields, { appAccount, appPassword, apptype: platform === 'ios' ? 5 : 3, version })
@@ -116,6 +119,7 @@ export interface CallOptions {
   failed?: 'toast' | 'silent' | (string & {}) | ((error: RequestError) => void)
 }
 
+/** Returns the request fields that identify the current user and book. `callService` adds them to each request. */
 export const sessionFields = () => ({
   userId: getGlobalUserInfo()?.UserId,
   encryptKey: getEncryptKey(),
@@ -124,8 +128,8 @@ export const sessionFields = () => ({
 const sessionId = () => Object.values(sessionFields()).join()
 
 /**
- * Calls an action of a service and returns its reply. Returns null if the service has refused or the request has failed; the
- * user has then been told, unless the options say otherwise.
+ * Calls an action of a service, such as `callService(UserServiceUrl, 'GetUserInfo', { id })`, and returns the reply. Returns
+ * null if the service refuses or can't be reached. The user then gets a message, unless `options` say otherwise.
  */
 export async function callService<Address extends string, Action extends string>(
   url: Address,
@@ -133,6 +137,10 @@ export async function callService<Address extends string, Action extends string>
   fields?: Fields,
   options?: CallOptions,
 ): Promise<SuccessReply<ReplyOf<Address, Action>> | null>
+/**
+ * Calls an action of a service and returns the reply. Adds the fields that identify the user and the book. Returns null if
+ * the service refuses or can't be reached. The user then gets a message, unless `options` say otherwise.
+ */
 export async function callService(
   url: string,
   action: string,

@@ -36,7 +36,7 @@ export const isAdministrator = (session = getGlobalUserInfo()) => Number(session
 /** Whether the user reviews the app for an app store. */
 export const isReviewAccount = (session = getGlobalUserInfo()) => session?.UserName === reviewAccount
 
-/** Returns 1 if the user has permission for an operation of a module, else 0. */
+/** Returns 1 if the user has the right to an operation of a module, else 0: `getPms('payment_account', 'add')`. */
 export function getPms(module: ModuleKey, operation: Operation): 0 | 1 {
   const grants = getGlobalUserInfo()?.RoleValueList?.[0]
   return Number(grants?.[module]?.[operation]) === 1 ? 1 : 0

@@ -47,7 +47,10 @@ function refreshIfDue() {
   if (isDue || refreshedOn !== getTodayStartDate()) void refreshSession()
 }
 
-/** Refreshes the session whenever that is due, for as long as the app is open. */
+/**
+ * Keeps the user's permissions and settings up to date while the app is open: loads them again on each new day and after an
+ * hour in the background. Call it when the app starts.
+ */
 export function keepSessionFresh() {
   setInterval(refreshIfDue, 60_000)
   document.addEventListener('visibilitychange', () => {

@@ -1,8 +1,8 @@
 import { numFilter } from './numbers'
 
 /**
- * Splits what a payment leaves of a total: into `covered`, which an advance or petty cash with this balance pays, and `open`,
- * which is still owed. If more is paid than the total, `open` is negative.
+ * Splits the part of `total` that isn't paid yet: `covered` is paid from an advance or petty cash with this `balance`, and
+ * `open` is still owed. If `paid` is more than `total`, `open` is negative.
  */
 export function splitRemainder(total: unknown, paid: unknown, balance: unknown = 0) {
   const remainder = numFilter((Number(total) || 0) - (Number(paid) || 0))

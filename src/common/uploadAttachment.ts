@@ -3,8 +3,8 @@ import { appAccount, appPassword, FinanceServiceUrl } from '@/shared/services'
 import { getEncryptKey, getGlobalUserInfo } from './session'
 
 /**
- * Uploads a file to the finance service and reports the progress in percent. The reply contains the path of the stored file
- * (`uploadedPath`). Resolves with null if there was no valid reply.
+ * Uploads a file to the finance service. `onProgress` is called with the progress in percent. Resolves with the reply, from
+ * which `uploadedPath(reply)` returns the path of the stored file, or with null if there was no valid reply.
  */
 export function uploadAttachment(file: File, onProgress?: (percent: number) => void) {
   const form = new FormData()

@@ -60,7 +60,10 @@ export const advanceOperations = {
 } satisfies Record<string, AdvanceOperation>
 export type AddType = keyof typeof advanceOperations
 
-/** Returns the operation with this code, or undefined if there is none on this side. */
+/**
+ * Returns the operation with the code `add_type`, such as 'pre_pay'. Returns undefined if the code is unknown or belongs to
+ * the other side: 'prereceivable' are advances received, 'prepayable' those paid.
+ */
 export function findAdvanceOperation(add_type: string, side: AdvanceSide): AdvanceOperation | undefined {
   const found = Object.hasOwn(advanceOperations, add_type)
     ? advanceOperations[add_type as AddType]
@@ -68,7 +71,10 @@ export function findAdvanceOperation(add_type: string, side: AdvanceSide): Advan
   return found?.side === side ? found : undefined
 }
 
-/** Returns the code of the operation that consumes advances of a type. */
+/**
+ * Returns the code (`add_type`) of the operation that uses up an advance as income or expense, such as 'pay_loan_consume'.
+ * `type` is one of `advanceTypes`.
+ */
 export const consumeOperationCode = (side: AdvanceSide, type: number): AddType =>
   (Object.keys(advanceOperations) as AddType[]).find((code) => {
     const operation = advanceOperations[code]

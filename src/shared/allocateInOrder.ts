@@ -1,8 +1,8 @@
 const roundToCents = (value: number) => Math.round(value * 100) / 100
 
 /**
- * Allocates a total to open balances, one after the other: each gets its full balance until nothing is left. Balances of 0
- * or below get nothing. Returns the amount for each balance.
+ * Allocates `total` to open balances in their order: each is covered in full until nothing is left. Balances of 0 or below
+ * get nothing. Returns the amount for each balance, in the same order.
  */
 export function allocateInOrder(balances: number[], total: number): number[] {
   let rest = total

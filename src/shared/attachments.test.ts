@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { type AttachmentRecord, joinAttachments, splitAttachments, unfinishedUpload } from './attachments'
+import { type AttachmentRecord, joinAttachments, splitAttachments, uploadError } from './attachments'
 
 const record = (
   attach_id: number,
@@ -32,9 +32,9 @@ test('sends four empty texts for a record without files', () => {
 
 test('an unfinished upload prevents the save, and the message says which file it is', () => {
   const attached = splitAttachments(list)
-  expect(unfinishedUpload(attached)).toBe('')
+  expect(uploadError(attached)).toBe('')
   attached.files[1]!.type = 'fail'
-  expect(unfinishedUpload(attached)).toBe('第2文件正在上传中,请稍等...')
+  expect(uploadError(attached)).toBe('第2文件正在上传中,请稍等...')
   attached.pictures[1]!.url = ''
-  expect(unfinishedUpload(attached)).toBe('第2张图片正在上传中,请稍等...')
+  expect(uploadError(attached)).toBe('第2张图片正在上传中,请稍等...')
 })

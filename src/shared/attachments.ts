@@ -44,8 +44,11 @@ export function splitAttachments(list?: AttachmentRecord[] | null): FormAttachme
   return attached
 }
 
-/** Returns the message to show if a file isn't uploaded yet, or '' if the form can be saved. */
-export function unfinishedUpload({ pictures, files }: FormAttachments) {
+/**
+ * Returns the error message if a picture or file isn't uploaded yet, or its upload has failed. Returns '' if all are
+ * uploaded.
+ */
+export function uploadError({ pictures, files }: FormAttachments) {
   const picture = pictures.findIndex(({ url }) => !url)
   if (picture >= 0) return `第${picture + 1}张图片正在上传中,请稍等...`
   const file = files.findIndex(({ type }) => type !== 'success')
@@ -59,7 +62,10 @@ interface JoinOptions {
   picturesOnly?: boolean
 }
 
-/** Converts the attachments to the four comma-separated fields with which a record is saved. Pictures come first. */
+/**
+ * Converts the attachments of a form into four request fields: ids, names, paths and sizes, each as a comma-separated list.
+ * Pictures come first. Their ids are sent as 0, unless `pictureIds` is set. `picturesOnly` leaves out the other files.
+ */
 export function joinAttachments(
   { pictures, files }: FormAttachments,
   { pictureIds, picturesOnly }: JoinOptions = {},

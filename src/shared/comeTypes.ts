@@ -172,19 +172,27 @@ export const comeTypes = {
 
 export type ComeTypeCode = keyof typeof comeTypes
 
-/** Returns the settings for the `comeType` in the query of a page. An unknown code gives those of a sale. */
-export const comeTypeOf = (code: unknown): ComeType => comeTypes[Number(code) as ComeTypeCode] ?? comeTypes[5]
+/**
+ * Returns the settings of the goods picker and the barcode pages for the `comeType` in a page's query. An unknown code gives
+ * those of a sale.
+ */
+export const comeTypeOf = (comeType: unknown): ComeType =>
+  comeTypes[Number(comeType) as ComeTypeCode] ?? comeTypes[5]
 
-/** Returns the settings for the legacy picker. It doesn't check the right to see prices, and always offers services. */
-export function legacyPickerTypeOf(code: unknown): ComeType {
-  const type = comeTypeOf(code)
+/**
+ * Returns the settings of the old goods picker of member sales. It always offers both goods and services, and shows prices
+ * without checking the user's rights.
+ */
+export function legacyPickerSettings(comeType: unknown): ComeType {
+  const type = comeTypeOf(comeType)
   const { label, field } = type.price ?? {}
   const priceField = label === '采购价' ? 'purchase_price' : field
   return { ...type, tabs: [1, 5], price: label && priceField && { label, field: priceField } }
 }
 
 /**
- * Returns the request fields that tell the service what the goods are for. Products and prices in its reply depend on that.
+ * Returns the request fields that tell the service for which kind of document goods are selected. The service chooses the
+ * products and prices in its reply accordingly.
  */
 export const purposeFields = ({ op_type = 0, title }: GoodsPickerSettings) => ({
   op_type,

@@ -20,7 +20,10 @@ const exactAmounts = ({ price, rate, quantity }: PricedLine) => {
   return { net, tax: ((numFilter(number(rate)) * number(price)) / 100) * number(quantity) }
 }
 
-/** Calculates the tax of a line and its amount with tax, as they are stored. Amounts of purchases keep eight decimals. */
+/**
+ * Returns the `tax` of a document line and its `amount` including tax, in yuan. Both are rounded to cents, except that
+ * amounts of purchases keep eight decimals.
+ */
 export function calculateLineTotals(side: DocumentSide, line: PricedLine) {
   const { net, tax: unrounded } = exactAmounts(line)
   const tax = numFilter(unrounded)
@@ -28,8 +31,9 @@ export function calculateLineTotals(side: DocumentSide, line: PricedLine) {
 }
 
 /**
- * Calculates the totals of a document. They are rounded after each line, so they may differ by a cent from the sum of the
- * stored lines. The returned `discount` is limited to the amount that it is taken from.
+ * Calculates the totals of a sales or purchase document, in yuan: `tax`, `goods` (amount of all lines with tax), `discount`
+ * and `total` (`goods` plus `carriage` minus `discount`). The returned `discount` is at most `goods` plus `carriage`. Sums
+ * are rounded after each line, so they may differ by a cent from the sum of the stored lines.
  */
 export function calculateDocumentTotals(
   lines: PricedLine[],
@@ -55,8 +59,9 @@ export function calculateDocumentTotals(
 }
 
 /**
- * Divides an amount in proportion to weights, rounded to cents. The last share takes the rounding difference. Used to divide
- * a discount among the lines of a document, or between returned and kept goods.
+ * Divides `amount` in proportion to `weights`, for example a discount among the lines of a document. Returns one share for
+ * each weight, rounded to cents. The last share takes the rounding difference, so that all shares add up to `amount`. If all
+ * weights are 0, the first share is the whole amount.
  */
 export function prorate(amount: number, weights: number[]): number[] {
   let remaining = amount

@@ -14,8 +14,9 @@ const number = (value: unknown) => Number(value) || 0
 const sum = (quantities: number[]) => numFilterSix(quantities.reduce((total, each) => total + each, 0))
 
 /**
- * Calculates the difference between the counted quantity and the books, for each line and in total. If a product has several
- * lines, the first one is compared with the books. The quantities of the others count as additional.
+ * Calculates the differences between counted quantities and the books. `rows` contains the book quantity and the difference
+ * of each line, `gain` the sum of all surpluses, `loss` that of all shortages (0 or negative), and `total` both. If a
+ * product has several lines, only the first is compared with the books. The others count as a surplus.
  */
 export function calculateStockTake(lines: CountedLine[]) {
   const seen = new Set<string>()
@@ -37,8 +38,8 @@ export function calculateStockTake(lines: CountedLine[]) {
 type Stored = Record<string, unknown>
 
 /**
- * Returns the quantity that the books had of a stored line's product, in the unit of the line. Only the first line of a
- * product stores it. The others need it if the first one is deleted.
+ * Returns how much of a line's product there was in the books, in the unit of the line. Of several `lines` with the same
+ * product, only the first one stores this quantity, so the quantity of the others is calculated from it.
  */
 export function bookQuantity(line: Stored, lines: Stored[]) {
   const first = lines.find(({ product_id }) => product_id === line.product_id)!

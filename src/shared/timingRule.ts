@@ -18,7 +18,10 @@ export interface TimingRule {
 export const ruleModeLabels: Record<number, string> = { 1: '按日', 2: '按周', 3: '按月' }
 const weekdays = ['周日', '周一', '周二', '周三', '周四', '周五', '周六']
 
-/** Returns the message for the first mistake in a rule, or undefined if it is valid. */
+/**
+ * Returns the error message for the first mistake in the recurrence rule of a scheduled bill, or undefined if the rule is
+ * valid. The rule has to start after `today`.
+ */
 export function validateTimingRule(rule: TimingRule, today: string): string | undefined {
   const mode = Number(rule.rule_mode)
   if (!rule.start_time || !rule.end_time) return '时间不能为空'
@@ -29,7 +32,11 @@ export function validateTimingRule(rule: TimingRule, today: string): string | un
   if (mode === 3 && !Number(rule.repeat_day)) return '请填写重复日期'
 }
 
-/** Describes a rule with its period. The options are for the detail page, which writes the weekdays differently. */
+/**
+ * Describes the recurrence rule of a scheduled bill with its period, such as "按日 | 每3天重复 | 2026-01-01 至 2026-12-31".
+ * `sunday` replaces the name of Sunday, and `before` is put before 重复 in weekly rules. Returns '' if the rule has no valid
+ * mode.
+ */
 export function formatTimingRule(rule: TimingRule, { sunday = weekdays[0], before = '' } = {}): string {
   const { frequency, repeat_day, day_of_week, start_time, end_time } = rule
   const period = `${start_time} 至 ${end_time}`
@@ -45,7 +52,10 @@ export function formatTimingRule(rule: TimingRule, { sunday = weekdays[0], befor
   return texts[Number(rule.rule_mode)]?.() ?? ''
 }
 
-/** Describes in short when a rule books, such as 每月1日, 每2天 or 每周一、周五. Returns '' if the rule isn't complete. */
+/**
+ * Describes in short on which days a scheduled bill is booked, such as 每月1日, 每2天 or 每周一、周五. Returns '' if the rule isn't
+ * complete.
+ */
 export function summarizeTimingRule({ rule_mode, frequency, repeat_day, day_of_week }: TimingRule): string {
   const [times, day] = [Number(frequency), Number(repeat_day)]
   const every = (one: string, unit: string) => `每${times > 1 ? `${times}${unit}` : one}`

@@ -7,7 +7,7 @@ export function emit(name: string, data: unknown = {}) {
   for (const handler of handlers.get(name) ?? []) handler(data)
 }
 
-/** Listens to an app-wide event. Returns a function that stops listening. */
+/** Runs `handler` each time that the app-wide event `name` is emitted. Returns a function that stops this. */
 export function listen(name: string, handler: Handler) {
   const set = handlers.get(name) ?? new Set()
   handlers.set(name, set.add(handler))

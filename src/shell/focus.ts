@@ -42,7 +42,10 @@ function moveFocus() {
   if (document.activeElement !== control) container.focus({ preventScroll: true })
 }
 
-/** Starts to manage the focus. Call it once, when the app starts. */
+/**
+ * Moves the keyboard focus for users of screen readers and keyboards from now on: to each page that comes to the front, into
+ * each dialog that opens, and back when it closes. Call it when the app starts.
+ */
 export function manageFocus() {
   let isScheduled = false
   const schedule = () => {

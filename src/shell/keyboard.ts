@@ -4,7 +4,10 @@ const controlRoles = ['button', 'link', 'tab', 'switch', 'radio', 'checkbox', 'o
   (role) => `[role=${role}]`,
 )
 
-/** Makes the app usable by keyboard. Call it once, when the app starts. */
+/**
+ * Makes the app usable by keyboard: Enter presses the focused control, Tab stays inside an open dialog, and Escape closes
+ * the dialog. Call it when the app starts.
+ */
 export function enableKeyboardControl() {
   // Enter and Space also press controls that aren't native buttons or links.
   addEventListener('keydown', (event) => {
@@ -79,7 +82,10 @@ function navigateLayer(event: KeyboardEvent) {
 /** Converts full-width digits and signs, as Chinese keyboards write them, to half-width ones: "１２。５" becomes "12.5". */
 export const toHalfWidth = (text: string) => text.normalize('NFKC').replaceAll('。', '.')
 
-/** Converts full-width digits in all number inputs as they are typed. Call it once, when the app starts. */
+/**
+ * Replaces full-width digits ("１２") by normal ones ("12") while the user types them into number inputs. Call it when the app
+ * starts.
+ */
 export function acceptFullWidthDigits() {
   const numberInputs = '[inputmode=decimal], [inputmode=numeric], [type=tel]'
   const convert = (event: Event) => {

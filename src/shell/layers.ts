@@ -19,7 +19,7 @@ const dialogOf = (backdrop: HTMLElement) =>
     : (backdrop.closest<HTMLElement>('[role=dialog]') ?? backdrop.querySelector<HTMLElement>('[role=dialog]'))
 export const topDialog = () => openBackdrops().map(dialogOf).findLast(Boolean)
 
-/** Closes the topmost layer as a tap on its backdrop would. Returns false if no layer is open. */
+/** Closes the topmost dialog, panel or menu, as a tap beside it would. Returns false if none is open. */
 export function closeTopLayer() {
   const backdrop = topBackdrop()
   // A popover has no backdrop of its own: it closes at a touch anywhere outside.
@@ -30,7 +30,8 @@ export function closeTopLayer() {
 }
 
 /**
- * Returns a click handler for the backdrop of a layer that closes with Back but not with a tap beside it:
- * `@click.self="back"`. `closeTopLayer` clicks the backdrop by script, so the handler ignores clicks by the user.
+ * Returns a click handler for the backdrop of a layer that closes with Back but not with a tap beside it: `const back =
+ * closeOnBackOnly(close)`, then `@click.self="back"`. Back clicks the backdrop by script (`closeTopLayer`), and the handler
+ * ignores clicks by the user.
  */
 export const closeOnBackOnly = (close: () => unknown) => (event: Event) => void (event.isTrusted || close())

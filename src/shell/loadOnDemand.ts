@@ -2,8 +2,9 @@ import { toast, waitWithOverlay } from './messages'
 import { topPage } from './pages'
 
 /**
- * Loads a module that is needed only after a tap: `await loadOnDemand(() => import('./Scanner.vue'))`. If that fails, it tells
- * the user and returns undefined; the next tap tries again. It also returns undefined if the user has left the page meanwhile.
+ * Loads a module that is needed only after a tap: `await loadOnDemand(() => import('./Scanner.vue'))`. Shows the loading
+ * overlay meanwhile. If loading fails, shows a message and returns undefined. Also returns undefined if the user leaves the
+ * page before the module is loaded.
  */
 export async function loadOnDemand<T>(load: () => Promise<T>) {
   const page = topPage()

@@ -7,7 +7,7 @@ import { pageKey, type Page, topPage } from './pages'
 /** Makes screen readers read a toast out when it appears. */
 const alertRole = { role: 'alert', tabindex: -1 }
 
-/** Shows a short text that disappears by itself. It appears above the keyboard and the buttons at the foot of the page. */
+/** Shows a short message near the bottom of the screen, which disappears after `ms` milliseconds. */
 export function toast(text: unknown, ms = 2000) {
   const keyboard = innerHeight - (window.visualViewport?.height ?? innerHeight)
   const foot = document.getElementById(`foot-${topPage()?.id}`)?.offsetHeight ?? 0
@@ -40,7 +40,10 @@ interface ConfirmOptions {
 /** Gives a dialog a label for screen readers. Vant's own `aria-labelledby` points to an element that doesn't exist. */
 const dialogLabel = (label: string) => ({ 'aria-label': label, 'aria-labelledby': undefined })
 
-/** Asks the user to confirm a step. Resolves with true if the user confirms, else with false. */
+/**
+ * Asks the user to confirm a step. Resolves with true if the user confirms, else with false. `yes` and `no` are the labels
+ * of the buttons. `danger` shows the first of them in a warning colour.
+ */
 export const confirm = (text: string, { title, yes = '确定', no = '取消', danger }: ConfirmOptions = {}) =>
   showConfirmDialog({
     ...dialogLabel(title || text),
@@ -71,8 +74,8 @@ export const cancelWaiting = () => overlaysOnTop.value.forEach((one) => one.onBa
 export const defaultOverlayText = '加载中...'
 
 /**
- * Blocks a page with the loading overlay: the page whose setup is running, else the one in front. Returns a function that
- * hides the overlay; it can be called more than once. Back closes the page, or runs `onBack` instead if that is given.
+ * Blocks the page with the loading overlay, and returns a function that hides the overlay again. If the user presses Back
+ * meanwhile, `onBack` runs. Without `onBack`, Back closes the page.
  */
 export function showOverlay(text = defaultOverlayText, onBack?: () => void) {
   const page = (hasInjectionContext() && inject(pageKey, undefined)) || topPage()
@@ -84,8 +87,8 @@ export function showOverlay(text = defaultOverlayText, onBack?: () => void) {
 }
 
 /**
- * Shows the loading overlay until a promise settles, and returns its value: `await waitWithOverlay(callService(…))`. Back only
- * cancels the waiting, so a form keeps what was entered. Returns undefined after that, or if another page is in front by then.
+ * Shows the loading overlay until a promise settles, and returns its value: `await waitWithOverlay(callService(…))`. Returns
+ * undefined if the user stops waiting with Back, or if another page is in front by then.
  */
 export async function waitWithOverlay<T>(promise: Promise<T>): Promise<T | undefined> {
   const page = topPage()

@@ -9,7 +9,10 @@ const prefersReducedMotion = matchMedia('(prefers-reduced-motion: reduce)')
 let isAnimatedByBrowser = false
 addEventListener('popstate', (event) => (isAnimatedByBrowser = event.hasUAVisualTransition), true)
 
-/** Returns the pages to render, with the visible one as `top`. Changes of the page stack reach it with their animation. */
+/**
+ * Returns a ref to the pages that have to be rendered (`pages`) and the visible one (`top`). The ref follows the page stack,
+ * and animates the change when a page opens or closes.
+ */
 export function useDisplayedPages() {
   const current = () => ({
     pages: livePages(),

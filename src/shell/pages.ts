@@ -65,6 +65,7 @@ export const topPage = () => pageStack[pageStack.length - 1]
 /** Returns all pages that are kept alive: those of the stack and all tab pages that have been opened. */
 export const livePages = () => [...new Set([...tabPages.values(), ...pageStack])]
 export const isTab = (name?: PageName) => !!name && tabs.includes(name)
+/** Returns the address of a page, such as "/pages/billDetail/billDetail?id=5". */
 export const pageUrl = ({ name, query }: Route) => {
   const text = new URLSearchParams(query).toString()
   return `/pages/${name}/${name}` + (text && `?${text}`)
@@ -92,7 +93,10 @@ function changeStack(change: () => void) {
   void syncHistory()
 }
 
-/** Delivers pending results to a page whose component has been mounted, and runs its first `onShow` hooks. */
+/**
+ * Call it when the component of a page has been mounted. Writes the results of pickers that arrived earlier into the page,
+ * and runs its `onShow` hooks if the page is in front.
+ */
 export function handlePageMounted(page: Page) {
   page.isMounted = true
   applyResults(page)
@@ -106,13 +110,18 @@ type QueryInput = Record<string, string | number | null | undefined>
 const toQuery = (query: QueryInput): Query =>
   Object.fromEntries(Object.entries(query).map(([key, value]) => [key, String(value ?? '')]))
 
-/** Opens a page on top of the stack. A tab page closes all others instead. */
+/**
+ * Opens a page on top of the current one: `openPage('billDetail', { id })`. If `name` is a tab page, switches to the tab and
+ * closes all other pages instead.
+ */
 export function openPage(name: PageName, query: QueryInput = {}) {
   if (isTab(name)) return switchTab(name)
   changeStack(() => pageStack.push(createPage({ name, query: toQuery(query) })))
 }
 
-/** Opens a page in place of the one in front. */
+/**
+ * Closes the page in front and opens another one in its place. If the new page is a tab page, switches to the tab instead.
+ */
 export function replacePage(name: PageName, query: QueryInput = {}) {
   if (isTab(name)) return switchTab(name)
   changeStack(() => {
@@ -121,7 +130,7 @@ export function replacePage(name: PageName, query: QueryInput = {}) {
   })
 }
 
-/** Replaces a page of the stack with a new instance, which loads everything again. */
+/** Replaces an open page with a new instance, which loads all data again and loses what the user has entered. */
 export function reloadPage(page: Page) {
   const index = pageStack.indexOf(page)
   if (index < 0) return
@@ -131,8 +140,8 @@ export function reloadPage(page: Page) {
 }
 
 /**
- * Closes the top pages. If none would be left, the home tab opens, or the entry page as long as the user hasn't entered the
- * app.
+ * Closes the page in front, or as many pages as `count` says. A tab page stays open. If no page would be left, the home tab
+ * opens, or the sign-in page if the user hasn't signed in yet.
  */
 export function closePage(count = 1) {
   if (pageStack.length - (waitingPages ?? 0) > count) changeStack(() => pageStack.splice(-count))
@@ -145,7 +154,10 @@ export function closePage(count = 1) {
 let autoClosedAt = -Infinity
 const hasJustAutoClosed = () => performance.now() - autoClosedAt < 350
 
-/** Closes pages some time after the user's last tap, such as a form after its save. Ignores a Back that follows at once. */
+/**
+ * Closes pages at once, like `closePage`. Use it if the pages close by themselves, such as a form after its save. If the
+ * user presses Back at the same moment, that has no effect, since it was meant for the closed page.
+ */
 export function autoClosePage(count = 1) {
   closePage(count)
   autoClosedAt = performance.now()
@@ -154,7 +166,7 @@ export function autoClosePage(count = 1) {
 /** Handles the back button in a page's bar. */
 export const goBack = () => void (hasJustAutoClosed() || closePage())
 
-/** Shows a tab page and closes all pages above the tabs. */
+/** Switches to a tab and closes all pages that are open above the tabs. */
 export function switchTab(name: PageName) {
   waitingPages = undefined
   changeStack(() => {
@@ -164,13 +176,13 @@ export function switchTab(name: PageName) {
   })
 }
 
-/** Shows a tab page and runs its `onTabTap` hooks. */
+/** Handles a tap on a tab: switches to its page and runs the `onTabTap` hooks of the page. */
 export function tapTab(name: PageName) {
   switchTab(name)
   runHooks(tabPages.get(name), 'tabTap')
 }
 
-/** Lets the user in from the entry page: to the page that the address names, else to the home tab. */
+/** Closes the sign-in page after the user has signed in. Shows the page in the browser's address, or else the home tab. */
 export function enterApp() {
   const waiting = waitingPages
   if (!waiting) return switchTab(tabs[0]!)
@@ -328,8 +340,9 @@ interface StartOptions {
 }
 
 /**
- * Starts the app on its entry page. Below it wait the page that the address names and, after a reload, the pages that were
- * below that one. Without such a page the home tab comes next.
+ * Opens the first page when the app starts. This is the sign-in page (`entryPage`), unless `canSkipEntry` returns true for
+ * the page in the browser's address. `enterApp()` then shows the page in the address, or else the home tab. After a reload,
+ * the pages that were open below it are there again, too.
  */
 export function startPages(options: StartOptions) {
   loadPage = options.load
@@ -373,7 +386,10 @@ export function usePage() {
   return page
 }
 
-/** Returns where panels that cover the whole page belong, for the `teleport` of a popup or the `to` of a `<Teleport>`. */
+/**
+ * Returns the selector of the element in which panels that cover the whole page belong. Pass it as the `teleport` of a
+ * popup, or as the `to` of a `<Teleport>`.
+ */
 export const useTeleportTarget = () => `#layer-${usePage().id}`
 
 const hookRegistrar = (hook: PageHook) => (step: () => unknown) => void usePage().hooks[hook].push(step)
@@ -388,8 +404,9 @@ export const onTabTap = hookRegistrar('tabTap')
 export const onPullDown = hookRegistrar('pullDown')
 
 /**
- * Returns the fields as a reactive object into which pickers and other pages above this one write their results
- * (`returnResult`).
+ * Returns `fields` as a reactive object that receives the results of pickers: when a page above this one calls
+ * `returnResult({ payee_id: 5 })`, the field `payee_id` becomes 5. Results for fields that the object doesn't have are
+ * ignored.
  */
 export function useResultFields<T extends object>(fields: T) {
   const record = reactive(fields)
@@ -397,7 +414,10 @@ export function useResultFields<T extends object>(fields: T) {
   return record
 }
 
-/** Writes a result into the page that is `levels` below the top one. Fields that this page hasn't declared are ignored. */
+/**
+ * Sends a result to a page below, as `returnResult` does, but without closing any page. `levels` is how far below: 1 is the
+ * page right below the current one.
+ */
 export function sendResult(fields: Record<string, unknown>, levels = 1) {
   const page = pageStack[pageStack.length - 1 - levels]
   page?.pendingResults.push(fields)
@@ -415,8 +435,8 @@ function applyResults(page: Page) {
 }
 
 /**
- * Holds back the results for a form that is still loading, since the loaded values would overwrite them. Call the returned
- * function when the form is filled: it applies the results and runs the `onShow` hooks again.
+ * Makes the results of pickers wait while a form loads its record, because the loaded values would overwrite them. Returns a
+ * function to call when the form is filled: it applies the results and, if there were any, runs the `onShow` hooks again.
  */
 export function deferResults(page = usePage()) {
   let isLoading = true
@@ -430,15 +450,18 @@ export function deferResults(page = usePage()) {
   }
 }
 
-/** Hands the choice of a picker to the page below, and closes the picker. `levels`: how many pages below, and to close. */
+/**
+ * Closes a picker and sends its result to the page below, which receives it with `useResultFields`. With `levels` 2, two
+ * pages close, and the page below them gets the result.
+ */
 export function returnResult(fields: Record<string, unknown>, levels = 1) {
   sendResult(fields, levels)
   closePage(levels)
 }
 
 /**
- * Returns a function that runs a step as soon as the page is in front: at once, or when the pages above it have closed. If the
- * page itself is closed before, the step never runs.
+ * Returns a function `whenShown(step)`. It runs `step` at once if the page is in front, otherwise when the pages above it
+ * have closed. If the page itself closes first, `step` never runs.
  */
 export function useWhenShown() {
   const page = usePage()
@@ -453,7 +476,7 @@ export function useWhenShown() {
 
 /**
  * Returns a `setTimeout` whose timers are cleared when the component is unmounted: `const later = useTimeout()`, then
- * `later(100, () => …)`. Each call returns a function that cancels its timer.
+ * `later(100, () => …)`. Each call of `later` returns a function that cancels the timer.
  */
 export function useTimeout() {
   const timers = new Set<number>()

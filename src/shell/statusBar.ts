@@ -2,8 +2,8 @@ import { type Ref, watchEffect } from 'vue'
 import type { Page, PageName } from './pages'
 
 /**
- * Gives the phone's status bar the colour that the page in front has at its upper edge. `headerColours` names the CSS variable
- * for pages with a header of their own; all others have the colour of the bar.
+ * Keeps the phone's status bar in the colour of the upper edge of the page in front (`displayed.top`). `headerColours`
+ * contains CSS variables by page name, such as `{ me: '--dawn' }`, for pages with a header of their own.
  */
 export function colourStatusBar(
   displayed: Ref<{ top?: Page }>,

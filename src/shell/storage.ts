@@ -81,7 +81,10 @@ export const storage = {
   },
 }
 
-/** Runs a handler for each value that another window stores. The key is null if that window has cleared the storage. */
+/**
+ * Runs `handler` with the storage key and the value each time that another window stores a value. The key is null if the
+ * other window has cleared the storage.
+ */
 export const onOtherWindowChange = (handler: (key: string | null, value: unknown) => void) =>
   globalThis.addEventListener?.('storage', ({ key, newValue }) => {
     for (const values of [inMemory, written])

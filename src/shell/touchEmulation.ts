@@ -1,6 +1,6 @@
 /**
- * Makes controls that only handle touch events work with a mouse, also on a machine that has a touch screen as well. A press
- * sends a `touchstart` anywhere. Drags are sent only in pickers and picture previews; elsewhere a drag selects text.
+ * Makes controls that only handle touch events usable with a mouse, too. Each press sends a `touchstart`. Drags are only
+ * sent in pickers and picture previews; elsewhere a drag selects text. Call it when the app starts.
  */
 export function emulateTouch() {
   let dragged: Element | null = null

@@ -31,7 +31,7 @@ test('enters an advance and uses it, and lists both records', async ({ app, page
   expect(app.sent('SavePreReceivable')[0]).not.toHaveProperty('charge_amount')
   await expect(button(page, /^支付账户 请选择/)).toBeVisible()
   await button(page, '计算器').click()
-  await expect(page.getByLabel('算式')).toBeEmpty() // the next amount is worked out anew
+  await expect(page.getByLabel('算式')).toBeEmpty() // the next amount starts a new calculation
   await button(page, '收起计算器').click()
   await button(page, '返回').click()
 
@@ -110,13 +110,13 @@ test('the menu opens the requested sections, and no forms without the right to t
   await expect(section('预收账户记账')).toHaveAttribute('aria-expanded', 'false')
   await section('预收账户记账').click()
   await section('债务处理').click()
-  for (const [name, told] of [
+  for (const [name, message] of [
     ['借入', '暂无添加预收账单权限'],
     ['借出', '暂无添加预付账单权限'],
     ['应收款对冲应付款', '暂无该权限'],
   ] as const) {
     await button(page, name).click()
-    await expect(app.toast).toHaveText(told)
+    await expect(app.toast).toHaveText(message)
   }
   await expect(app.top).toHaveAttribute('data-page', 'moreChargeAccount')
 })

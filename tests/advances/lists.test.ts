@@ -53,7 +53,7 @@ test('lists the advances of a counterparty by type, with its own order on each t
 const session = ['userId', 'encryptKey', 'book_id', 'appAccount', 'appPassword', 'apptype', 'version']
 const paging = ['action', 'service', 'pageSize', 'pageIndex']
 
-for (const [name, query, asked] of [
+for (const [name, query, sentFields] of [
   ['advanceAllDetailList', {}, { payee_id: '' }],
   [
     'prepayAllDetailList',
@@ -68,11 +68,13 @@ for (const [name, query, asked] of [
     const action = /advance/i.test(name) ? 'GetPreReceivableList' : 'GetPrePayableList'
     await expect.poll(() => app.sent(action).length).toBe(1)
     const sent = Object.entries(app.sent(action)[0]!)
-    expect(Object.fromEntries(sent.filter(([key]) => ![...session, ...paging].includes(key)))).toEqual(asked)
+    expect(Object.fromEntries(sent.filter(([key]) => ![...session, ...paging].includes(key)))).toEqual(
+      sentFields,
+    )
     await expect(app.top.getByText('暂无数据')).toBeVisible()
   })
 
-test('approves an createAdvance, and its creator requests the revocation', async ({ app, page }) => {
+test('approves an advance, and its creator requests the revocation', async ({ app, page }) => {
   const { UserId, book_id } = await app.signIn()
   const book = new Book(app.db, book_id, { user: { id: UserId, name: '' }, now: `${today} 09:00:00` })
   const approver = { user_id: UserId, user_name: '林青', audit_user_group_id: 0 }

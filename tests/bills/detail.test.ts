@@ -63,7 +63,7 @@ test('asks before deleting a bill, and names the records that are reopened', asy
     await page.keyboard.down('Enter')
     const question = page.getByRole('dialog').filter({ hasText: '确定删除吗？关联应付款将撤回数据!' })
     await expect(question).toBeFocused()
-    await page.keyboard.down('Enter') // held down, it doesn't answer what it has asked
+    await page.keyboard.down('Enter') // holding the key down doesn't confirm the dialog that it has opened
     await page.keyboard.up('Enter')
     await expect(question).toBeVisible()
     expect(app.sent('DeleteExpenditure')).toEqual([])
@@ -101,7 +101,10 @@ test('an approver resets a bill to awaiting approval', async ({ app, page }) => 
   await expect(page.getByRole('button', { name: '通过' })).toBeVisible()
 })
 
-test('what a bill settled and came from opens from it', async ({ app, page }) => {
+test('opens the debts that a bill has settled and the record that it was made from', async ({
+  app,
+  page,
+}) => {
   const debt = { id: 91, category_name: '货款', cancellation_amount: '60.00', date: '2026-03-01' }
   const id = await changeBillReply(app, 'Expenditure', {
     petty_cash_list: [{ id: 92, money: '30.00' }],

@@ -337,7 +337,7 @@ test('the calculator fills in the amount, and keeps its calculation until the bi
   await expect(app.top).toHaveAttribute('data-page', 'addIncomeBill')
 })
 
-test("a bill that couldn't be loaded can't be expectSaved", async ({ app, page }) => {
+test("a bill that couldn't be loaded can't be saved", async ({ app, page }) => {
   await openEntryPage(app, 'addSpendBill', { id: 1 })
   await expect(page.getByText('数据不存在或已被删除')).toBeVisible()
   await expect(button(page, '保存')).toBeHidden()
@@ -494,7 +494,7 @@ test('splits an income over two accounts', async ({ app, page }) => {
     const card = page.getByRole('group', { name: account })
     await card.getByLabel('金额', { exact: true }).fill(amount)
     await card.getByRole('button', { name: /^分类/ }).click()
-    await button(page, new RegExp(selectCategory)).click()
+    await button(page, new RegExp(category)).click()
   }
   await fill('现金', '100.10', '销售收入')
   await fill('微信', '50.05', '利息收入')
@@ -615,9 +615,9 @@ test('highlights the row of a field that fails a check', async ({ app, page }) =
           .findLast((effect) => effect.getKeyframes().some((frame) => frame.backgroundColor))
           ?.target!.textContent.replaceAll(/\s/g, '') ?? '',
     )
-  const expectLit = async (told: string, row: RegExp) => {
+  const expectLit = async (message: string, row: RegExp) => {
     await save(page)
-    await expect(app.toast).toHaveText(told)
+    await expect(app.toast).toHaveText(message)
     await expect.poll(lastLit).toMatch(row)
   }
   for (const [name, what] of [

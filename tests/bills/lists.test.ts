@@ -88,9 +88,9 @@ test('a deleted bill disappears from the search results and the list below', asy
   await page.getByRole('button', { name: '搜索' }).click()
   await app.top.getByRole('searchbox').fill('门店销售')
   await app.top.getByRole('button', { name: '搜索收入账单' }).click()
-  const found = app.top.locator('dl > div', { hasText: '账单数量' }).locator('dd')
-  await expect(found).toHaveText(/^[1-9]/)
-  const before = Number(await found.textContent())
+  const billCount = app.top.locator('dl > div', { hasText: '账单数量' }).locator('dd')
+  await expect(billCount).toHaveText(/^[1-9]/)
+  const before = Number(await billCount.textContent())
   expect(lastRequest(app, 'GetIncomeList')).toMatchObject({ keyword: '门店销售' })
 
   await app.top.getByRole('link').first().click()
@@ -99,7 +99,7 @@ test('a deleted bill disappears from the search results and the list below', asy
   await page.getByRole('button', { name: '确定' }).click()
   await expect(app.toast).toHaveText('账单删除成功')
   await app.skip()
-  await expect(found).toHaveText(`${before - 1}`)
+  await expect(billCount).toHaveText(`${before - 1}`)
 
   const sent = count()
   for (const below of ['billSearchDetail', 'incomeBill']) {

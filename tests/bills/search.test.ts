@@ -59,8 +59,8 @@ test('the bill search sends the selected criteria, and empty values for the othe
   await page.getByRole('button', { name: '审核通过' }).click()
 
   await search.click()
-  const chosen = await openedPage(app, 'searchSpendBill')
-  expect(chosen).toMatchObject({
+  const selected = await openedPage(app, 'searchSpendBill')
+  expect(selected).toMatchObject({
     selectKey: 'a&b=50% #1?',
     start_amount: '12.5',
     paytype_id: '-2',
@@ -68,7 +68,7 @@ test('the bill search sends the selected criteria, and empty values for the othe
     is_need_invoice: '-1',
   })
   for (const id of ['selectBillSpendId', 'category_id2', 'project_id', 'department_id', 'payee_project_id'])
-    expect(Number(chosen[id]), id).toBeGreaterThan(0)
+    expect(Number(selected[id]), id).toBeGreaterThan(0)
   await page.goBack()
 
   // Another counterparty clears the sub-unit, and another category the subcategory.

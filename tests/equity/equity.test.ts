@@ -48,7 +48,7 @@ test('offers to add shareholders if there are none, and saves a complete form', 
   await expect(app.toast).toHaveText('更新成功')
 })
 
-test('the report shows investments by createShareholder for the selected period', async ({ app, page }) => {
+test('the report shows investments by shareholder for the selected period', async ({ app, page }) => {
   await createShareholder(app, '沈嘉言')
   const first = async (category_type: string) =>
     (await app.ask('CategoryService', 'GetCategoryList', { category_type })).CategoryList[0].category_id

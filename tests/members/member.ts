@@ -1,6 +1,9 @@
 import type { App } from '../app'
 
-/** Creates a member with a discount of 10 % (9 折), a balance in yuan and points, and a shop in which the signed-in user works. */
+/**
+ * Creates a member with a discount of 10 % (9 折), a balance in yuan and points, and a shop in which the signed-in user
+ * works.
+ */
 export async function addMember(app: App, { balance = 0, points = 0 } = {}) {
   const ask = (action: string, fields: Record<string, unknown> = {}) =>
     app.ask('MemberService', action, fields)

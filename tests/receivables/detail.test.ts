@@ -8,7 +8,7 @@ test('converts a payable to an expense, after which the payable is locked', asyn
   await expect(page.getByText('应付款详情')).toBeVisible()
   await button(page, '转为支出').click()
   await expect(page.getByLabel('支出金额')).toHaveValue('800.00')
-  await page.getByLabel('支出金额').click() // waits, as users do, until the payable has filled the form
+  await page.getByLabel('支出金额').click() // wait until the form is filled, like a user
   await page.getByLabel('支出金额').fill('300')
   await button(page, '完成').click()
   await page.getByRole('radio', { name: '偿还应付款' }).click()

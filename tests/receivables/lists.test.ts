@@ -14,26 +14,26 @@ test('searches and sorts balances, and hides those that are settled', async ({ a
   await button(page, '不显示余额为0').click()
   await expect(rows).toHaveCount(1)
   await expect.poll(() => app.stored('pay_select_no_balance')).toBe(1)
-  const asked = () => app.sent('GetPayableCustomerList').at(-1)!
+  const lastRequest = () => app.sent('GetPayableCustomerList').at(-1)!
   for (const sort_order of ['3', '2', undefined]) {
     await button(page, /^排序/).click()
-    await expect.poll(() => asked().sort_order).toBe(sort_order)
+    await expect.poll(() => lastRequest().sort_order).toBe(sort_order)
   }
   await page.getByPlaceholder('请输入搜索关键词').fill('星河')
   await page.getByText('搜索', { exact: true }).click()
   await expect(page.getByText('暂无数据')).toBeVisible()
-  expect(asked()).toMatchObject({ keyword: '星河', un_show_zero: '1' })
+  expect(lastRequest()).toMatchObject({ keyword: '星河', un_show_zero: '1' })
 })
 
 test('without the right to add debts, the buttons only show a message', async ({ app, page }) => {
   await app.open('receivableBill', {}, 'clerk')
-  for (const [name, told] of [
+  for (const [name, sentFields] of [
     ['添加应收款', '暂无添应收款权限'],
     ['收回应收款', '暂无收回应收款权限'],
     ['对冲预收款', '暂无该权限'],
   ] as const) {
     await button(page, name).click()
-    await expect(app.toast).toHaveText(told)
+    await expect(app.toast).toHaveText(sentFields)
   }
   await expect(app.top).toHaveAttribute('data-page', 'receivableBill')
 })
@@ -80,7 +80,7 @@ const session = [
   'service',
 ]
 
-for (const [name, query, asked] of [
+for (const [name, query, lastRequest] of [
   ['payAllBillList', {}, { payee_id: '' }],
   [
     'payAllBillList',
@@ -107,7 +107,7 @@ for (const [name, query, asked] of [
     await expect.poll(() => app.sent(action).length).toBe(1)
     const [sent] = app.sent(action)
     const fields = Object.entries(sent!).filter(([field]) => !session.includes(field))
-    expect(Object.fromEntries(fields)).toEqual({ pageSize: '20', pageIndex: '1', ...asked })
+    expect(Object.fromEntries(fields)).toEqual({ pageSize: '20', pageIndex: '1', ...lastRequest })
   })
 
 test('a statement shows the settled and written-off amount of each debt', async ({ app, page }) => {

@@ -49,10 +49,7 @@ test('offsets receivables against payables with equal totals', async ({ app, pag
   expect(PayableList).toMatchObject([{ amount_balance: '5.00' }])
 })
 
-test('offsets an createAdvance against debts, or against an createAdvance of the other side', async ({
-  app,
-  page,
-}) => {
+test('offsets an advance against debts, or against an advance of the other side', async ({ app, page }) => {
   const { payee_id } = await createDebt(app, 'Receivable', 100)
   await createDebt(app, 'Receivable', 80)
   await createAdvance(app, 'Receivable', 150, payee_id)

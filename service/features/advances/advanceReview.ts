@@ -103,12 +103,12 @@ function sumAdvances({ ledger }: AdvanceSide, fields: RequestFields, book: Book)
       to1: end_time1 || '9999',
     },
   )
-  const sums: AdvanceSums = { all: 0, goods: 0, loan: 0, deposit: 0 }
+  const totals: AdvanceSums = { all: 0, goods: 0, loan: 0, deposit: 0 }
   for (const { item, amount } of rows) {
-    sums[sumKeys[item as keyof typeof sumKeys]] = amount
-    sums.all += amount
+    totals[sumKeys[item as keyof typeof sumKeys]] = amount
+    totals.all += amount
   }
-  return sums
+  return totals
 }
 
 const fieldNames = {
@@ -193,10 +193,10 @@ function listCounterparties(side: AdvanceSide, fields: RequestFields, book: Book
     rows.map(({ payee_id }) => payee_id),
   )
   return {
-    CustomerList: rows.map(({ payee_id, ...sums }) => ({
+    CustomerList: rows.map(({ payee_id, ...totals }) => ({
       payee_id,
       payee_name: namesById.get(payee_id)!,
-      ...toSumFields(side, sums),
+      ...toSumFields(side, totals),
     })),
     RecordCount: rows[0]?.count ?? 0,
     ...toSumFields(side, sumAdvances(side, {}, book), 'total_'),

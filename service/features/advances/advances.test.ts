@@ -79,7 +79,7 @@ function open(name: keyof typeof sides) {
     paytype_id,
     category_id,
     save,
-    held: (item = 5) => balance(book, name, { item, party }).amount,
+    advanceBalance: (item = 5) => balance(book, name, { item, party }).amount,
     cash: () => balance(book, 'account', { item: paytype_id }).amount - 1000,
   }
 }
@@ -87,20 +87,20 @@ function open(name: keyof typeof sides) {
 const sideNames = Object.keys(sides) as (keyof typeof sides)[]
 
 test.each(sideNames)('%s: advances are added, refunded and used, up to their balance', (name) => {
-  const { side, save, held, cash, category_id, paytype_id, party, book } = open(name)
+  const { side, save, advanceBalance, cash, category_id, paytype_id, party, book } = open(name)
   const [add, refund, consume, borrow, consumeLoan] = side.types
   const { id } = save(add, 500, { charge_amount: 3 })
-  expect([held(), cash()]).toEqual([500, side.into * 500 - 3])
+  expect([advanceBalance(), cash()]).toEqual([500, side.into * 500 - 3])
 
   save(refund, 120)
-  expect([held(), cash()]).toEqual([380, side.into * 380 - 3])
+  expect([advanceBalance(), cash()]).toEqual([380, side.into * 380 - 3])
   expect(() => save(refund, 381)).toThrow('余额不足,该单位当前')
 
   // Using an advance changes no account and settles no debt, even if the request contains one.
   const { kind: debts, ledger } = debtSides[name === 'prereceivable' ? 'receivable' : 'payable']
   const debt = book.save(debts, { amount: 90, date: '2026-03-01', payee_id: party })
   save(consume, 80, { category_id, relation_id: debt.id, relation_type: 1 })
-  expect([held(), cash()]).toEqual([300, side.into * 380 - 3])
+  expect([advanceBalance(), cash()]).toEqual([300, side.into * 380 - 3])
   expect(balance(book, ledger, { item: debt.id }).amount).toBe(90)
   expect(() => save(consume, 300.01, { category_id })).toThrow('余额300.00')
   expect(() => save(consume, 10)).toThrow('分类不能为空')
@@ -112,28 +112,28 @@ test.each(sideNames)('%s: advances are added, refunded and used, up to their bal
 
   // Each type of advance has its own balance.
   save(borrow, 50, { interest: 2 })
-  expect([held(), held(1)]).toEqual([300, 50])
+  expect([advanceBalance(), advanceBalance(1)]).toEqual([300, 50])
   save(consumeLoan, 50, { category_id })
-  expect([held(), held(1)]).toEqual([300, 0])
+  expect([advanceBalance(), advanceBalance(1)]).toEqual([300, 0])
 
   // An advance that was already used can't be deleted.
   expect(() => save(add, 199, { [side.id]: id })).toThrow('余额不足')
   expect(() => save(refund, 500, { [side.id]: id })).toThrow('记账类型不能修改')
   save(add, 200, { [side.id]: id })
-  expect([held(), cash()]).toEqual([0, side.into * 130])
+  expect([advanceBalance(), cash()]).toEqual([0, side.into * 130])
 })
 
 test.each(sideNames)(
   '%s: a use of an advance is listed twice, and is returned when it is deleted',
   (name) => {
-    const { side, save, held, party, category_id, ask, book } = open(name)
+    const { side, save, advanceBalance, party, category_id, ask, book } = open(name)
     const [add, , consume, borrow] = side.types
-    const asked = (action: string, fields = {}) => ask(`FinanceService.${action}`, fields)
+    const askFinance = (action: string, fields = {}) => ask(`FinanceService.${action}`, fields)
     save(add, 500)
     save(borrow, 40)
     const { id } = save(consume, 80, { category_id, detail: '抵扣运费', date: '2026-03-12' })
 
-    const listed = asked(side.list, { payee_id: party, category_id: 5, sort_order: 2 })
+    const listed = askFinance(side.list, { payee_id: party, category_id: 5, sort_order: 2 })
     expect(listed[side.rows]).toMatchObject([
       { id, amount: '-80.00', category_name: expect.stringContaining('消费'), remark: '抵扣运费' },
       { amount: '500.00' },
@@ -143,38 +143,41 @@ test.each(sideNames)(
       [`total_${side.balance}`]: '460.00',
       total_loan_balance: '40.00',
     })
-    expect(asked(side.list, { keyword: '运费' })).toMatchObject({ RecordCount: 1 })
-    expect(asked(side.bills[0], { sort_order: 1 })[side.bills[1]][0]).toMatchObject({ id, money: '80.00' })
+    expect(askFinance(side.list, { keyword: '运费' })).toMatchObject({ RecordCount: 1 })
+    expect(askFinance(side.bills[0], { sort_order: 1 })[side.bills[1]][0]).toMatchObject({
+      id,
+      money: '80.00',
+    })
 
-    expect(asked(side.parties, { un_show_zero: 1 }).CustomerList).toMatchObject([
+    expect(askFinance(side.parties, { un_show_zero: 1 }).CustomerList).toMatchObject([
       { payee_id: party, [side.balance]: '460.00', [side.goods]: '420.00', loan_balance: '40.00' },
     ])
 
     const other = book.save(counterparty, { customer_name: '小户' }).id
     save(add, 10, { payee_id: other })
     const sorted = (sort_order: number) =>
-      asked(side.parties, { sort_order }).CustomerList.map(({ payee_id }: any) => payee_id)
+      askFinance(side.parties, { sort_order }).CustomerList.map(({ payee_id }: any) => payee_id)
     expect([sorted(2), sorted(3)]).toEqual([
       [other, party],
       [party, other],
     ])
 
-    const info = asked(side.get, { [side.id]: id })[side.info]
+    const info = askFinance(side.get, { [side.id]: id })[side.info]
     expect(info).toMatchObject({ add_type: consume, category_id, [side.bills[2]]: [{ id }] })
     expect(info.action_list).toMatchObject({ edit: '1', delete: '1' })
-    asked(side.remove, { [side.id]: id })
-    expect(held()).toBe(500)
-    expect(asked(side.get, { [side.id]: id })[side.info]).toMatchObject({ is_recyclebin: 1 })
+    askFinance(side.remove, { [side.id]: id })
+    expect(advanceBalance()).toBe(500)
+    expect(askFinance(side.get, { [side.id]: id })[side.info]).toMatchObject({ is_recyclebin: 1 })
     // A restored record counts again.
     save(consume, 70, { category_id, [side.id]: id })
-    expect(held()).toBe(430)
+    expect(advanceBalance()).toBe(430)
   },
 )
 
 test.each(sideNames)(
   '%s: an advance counts only when it is approved, and its approvers can revoke it',
   (name) => {
-    const { side, save, held, book, addUser, category_id } = open(name)
+    const { side, save, advanceBalance, book, addUser, category_id } = open(name)
     const [add, refund, consume] = side.types
     const approver = addUser(grant([side.module], ['show', 'view', 'edit', 'delete']))
     const approve = (code: number) =>
@@ -188,11 +191,11 @@ test.each(sideNames)(
       approver.ask(`FinanceService.${action}`, { [side.id]: id, auditType: 1, ...fields })
     const can = () => decide(side.get)[side.info].action_list
 
-    expect(held()).toBe(0)
+    expect(advanceBalance()).toBe(0)
     expect(() => save(consume, 1, { category_id })).toThrow('余额0.00')
     expect(can()).toMatchObject({ audit: '1', revoke_apply: '0' })
     decide(side.audit)
-    expect(held()).toBe(500)
+    expect(advanceBalance()).toBe(500)
     expect(can()).toMatchObject({ audit: '0', edit: '0', delete: '0', revoke_apply: '1' })
 
     const used = save(consume, 100, { category_id })
@@ -204,8 +207,8 @@ test.each(sideNames)(
     ).toThrow()
     decide(side.remove, { [side.id]: used.id })
     decide(side.revoke)
-    expect(held()).toBe(0)
-    expect(() => save(refund, 1)).not.toThrow() // it only waits
+    expect(advanceBalance()).toBe(0)
+    expect(() => save(refund, 1)).not.toThrow() // only requested so far
   },
 )
 
@@ -217,19 +220,19 @@ test.each(sideNames)('%s: a record keeps its number when the numbering rule chan
   const used = save(consume, 80, { category_id })
   const numbers = () =>
     [paid, used].map(({ id }) => ask(`FinanceService.${side.get}`, { [side.id]: id })[side.info].voucher_no)
-  const given = numbers()
-  expect(given).toEqual([paid, used].map(({ id }) => expect.stringMatching(`^Y[SF]\\d{6}-${id}$`)))
+  const numbersBefore = numbers()
+  expect(numbersBefore).toEqual([paid, used].map(({ id }) => expect.stringMatching(`^Y[SF]\\d{6}-${id}$`)))
   // Records from before the number was stored get it once, when the file is migrated.
   book.db.exec("update records set fields = json_remove(fields, '$.voucher_no')")
   book.rebuild(kind, paid.id)
   book.rebuild(bills.kind, used.id)
   ask('UserService.SaveCompanyInfo', { finance_voucher_rule: 3, finance_voucher_year_length: 4 })
   save(add, 600, { [side.id]: paid.id })
-  expect(numbers()).toEqual(given)
+  expect(numbers()).toEqual(numbersBefore)
 })
 
 test('two advances of a counterparty are offset against each other, and restored together', () => {
-  const { save, held, party, book, ask, addUser } = open('prereceivable')
+  const { save, advanceBalance, party, book, ask, addUser } = open('prereceivable')
   const paid = () => balance(book, 'prepayable', { party }).amount
   save('pre_receive', 300)
   ask('FinanceService.SavePrePayable', {
@@ -242,7 +245,7 @@ test('two advances of a counterparty are offset against each other, and restored
   const less = (amount: number) =>
     offsetAdvances({ book } as Context, { payee_id: party, amount, date: '2026-03-11' })
   const { id } = transact(book.db, () => less(150))
-  expect([held(), paid()]).toEqual([150, 50])
+  expect([advanceBalance(), paid()]).toEqual([150, 50])
   expect(() => transact(book.db, () => less(60))).toThrow('预付货款余额不足')
 
   const info = ask('FinanceService.GetPreReceivableInfo', { prereceivableId: id }).PreReceivableInfo
@@ -260,7 +263,7 @@ test('two advances of a counterparty are offset against each other, and restored
   const read = reader.ask('FinanceService.GetPreReceivableInfo', { prereceivableId: id }).PreReceivableInfo
   expect(read.prepayable_list).toMatchObject([{ id: 0, amount: '150.00' }])
   ask('FinanceService.DeletePreReceivable', { prereceivableId: id })
-  expect([held(), paid()]).toEqual([300, 200])
+  expect([advanceBalance(), paid()]).toEqual([300, 200])
 })
 
 test.each(sideNames)("%s: balances are complete for users who can't see all accounts", (name) => {
@@ -304,7 +307,8 @@ test.each(sideNames)("%s: balances are complete for users who can't see all acco
 
   // The same holds for the balance of a project. Hidden projects and keywords in hidden records reveal no amounts.
   save(adds, 7, { project_id: unseen })
-  const total = (asked: object) => clerk.ask(`FinanceService.${side.list}`, asked)[`total_${side.balance}`]
+  const total = (askFinance: object) =>
+    clerk.ask(`FinanceService.${side.list}`, askFinance)[`total_${side.balance}`]
   expect(total({ project_id: seen, start_time1: '2026-03-15' })).toBe('100.00')
   expect([total({ project_id: unseen }), total({ keyword: '定金' })]).toEqual(['0.00', '0.00'])
 })

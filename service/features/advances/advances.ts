@@ -15,7 +15,9 @@ import { advanceSides, type AdvanceSide } from '../../records/money/advanceSides
 export type AdvanceRecord = Advance | Bill
 export const isBill = (record: AdvanceRecord): record is Bill => 'money' in record
 
-/** Finds the advance or the bill with this id. Bills that no advance has paid are ignored. */
+/**
+ * Finds the advance with this id, or the bill with this id that was paid from an advance. Returns undefined for other bills.
+ */
 export const findAdvanceRecord = (
   { kind, billSide: bills }: AdvanceSide,
   id: string | number | undefined,
@@ -70,7 +72,7 @@ function saveConsumption(
 }
 
 function save(context: Context, side: AdvanceSide, fields: RequestFields) {
-  // The forms send a charge only while there is one.
+  // The forms send a handling charge only if there is one.
   const { charge_id = 0, charge_amount = 0 } = fields
   return {
     id: saveAdvance(context, side, { ...fields, charge_id, charge_amount, id: fields[side.idField] }).id,

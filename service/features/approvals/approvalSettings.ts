@@ -38,13 +38,13 @@ const kindsWithApproval = () =>
   [...kinds.values()].filter((kind) => kind.approvalCode && kind.title && !kind.templateField)
 
 /**
- * Returns a function that finds the approval setting of a kind of record by its approval code, or the one of a form template
- * by the code and `module_id`. It returns undefined if there is none. Deleted users are left out of the approvers; if nobody
- * remains in a list, the administrator takes their place.
+ * Returns a function that finds an approval setting: `findSetting(approvalCode)` for a kind of record,
+ * `findSetting(approvalCode, templateId)` for a form template. It returns undefined if there is none. Deleted users are left
+ * out of the approvers. If that empties a list, the administrator takes their place.
  */
 export function createApprovalSettingFinder(
   book: Book,
-): (workflow_type: number, module_id?: number) => AuditSetting | undefined {
+): (approvalCode: number, templateId?: number) => AuditSetting | undefined {
   const users = companyUsers(book) ?? []
   const userIds = new Set(users.map(({ id }) => id))
   const administrator = users.find(({ user_type }) => user_type === 1)
@@ -64,8 +64,8 @@ export function createApprovalSettingFinder(
   }
   const cleanScoped = (entries: ScopedApprovers[]) =>
     entries.map((entry) => ({ ...entry, user_list: withoutDeleted(entry.user_list) }))
-  return (workflow_type, module_id = 0) => {
-    const setting = book.first(auditSetting, { workflow_type, module_id })
+  return (approvalCode, templateId = 0) => {
+    const setting = book.first(auditSetting, { workflow_type: approvalCode, module_id: templateId })
     return (
       setting && {
         ...setting,
@@ -78,8 +78,8 @@ export function createApprovalSettingFinder(
 }
 
 /**
- * Returns the number of different users who approve by a setting, 0 without a setting. If approvers are set for each
- * department or project, those of deleted departments or projects don't count.
+ * Returns how many different users are approvers in a setting, 0 without a setting. If approvers are set for each department
+ * or project, those of deleted departments or projects don't count.
  */
 export function countApprovers(book: Book, setting: AuditSetting | undefined): number {
   if (!setting) return 0
@@ -106,8 +106,10 @@ const toSettingRow = (book: Book, setting: AuditSetting | undefined) => {
 }
 
 /**
- * Returns a setting as the app edits it, with an entry for each department and project. If there is none yet, it is created.
- * With `module_id` -1, for a template that isn't saved yet, the default values are returned and nothing is created.
+ * Returns an approval setting for editing, with an entry for each department and each active project. `workflow_type` is the
+ * approval code of a kind of record, `module_id` the id of a form template, or 0 for other records. If there is no setting
+ * yet, it is created. With `module_id` -1, for a template that isn't saved yet, the default values are returned and nothing
+ * is created.
  */
 export function getApprovalSetting(book: Book, workflow_type: number, module_id = 0) {
   const key = { workflow_type, module_id }
@@ -133,8 +135,9 @@ const parseSetting = (json = '') =>
   parseList(json.trim().startsWith('{') ? `[${json}]` : json, 'audit_setting_list')[0] ?? {}
 
 /**
- * Saves an approval setting, and reassigns the pending decisions by it. `json` is the request field; absent fields stay as
- * they were.
+ * Saves an approval setting, and assigns pending decisions to its approvers. `json` is the request field
+ * `audit_setting_list`: an object with the fields to change. `workflow_type` is the approval code of a kind of record,
+ * `module_id` the id of a form template, or 0 for other records.
  */
 export function saveApprovalSetting(
   book: Book,

@@ -57,8 +57,8 @@ const note = {
 }
 
 /**
- * Fills the demo book with three weeks of punches at a shop, at a customer's and at a market, some of them from other
- * places.
+ * Adds three weeks of attendance to the demo book. Employees punch in at a shop, a customer's office and a market, and some
+ * of them at places that aren't allowed.
  */
 export function seedDemo({ daysAgo, pastTime, bookOn }: SeedContext): void {
   const start = bookOn(daysAgo(24))

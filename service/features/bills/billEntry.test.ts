@@ -142,25 +142,25 @@ test('a bill settles the oldest debts first, and reopens them when it is deleted
     addBalance('receivable', 500),
     addBalance('receivable', 70, { party: other }),
   ]
-  const owed = () => debts.map((item) => balanceOf('receivable', { item }))
+  const openAmount = () => debts.map((item) => balanceOf('receivable', { item }))
   const offset = { paytype_id: cash, payee_id: party, is_receivablepayable_offset: 1 }
   const incomeId = saveIncome({ money: 200, ...offset })
-  expect(owed()).toEqual([0, 360, 70])
+  expect(openAmount()).toEqual([0, 360, 70])
   // The form doesn't send again what the bill settles.
   saveIncome({ incomeId, money: 80, paytype_id: cash, payee_id: party })
-  expect(owed()).toEqual([0, 480, 70])
+  expect(openAmount()).toEqual([0, 480, 70])
   saveIncome({ incomeId, money: 80, paytype_id: cash, payee_id: other })
-  expect(owed()).toEqual([60, 500, 70])
+  expect(openAmount()).toEqual([60, 500, 70])
   saveIncome({ incomeId, money: 80, ...offset, payee_id: other })
-  expect(owed()).toEqual([60, 500, 0])
+  expect(openAmount()).toEqual([60, 500, 0])
   ask('DeleteIncome', { incomeId })
-  expect(owed()).toEqual([60, 500, 70])
+  expect(openAmount()).toEqual([60, 500, 70])
   expect(accountBalances()).toEqual([0, 0])
   // The newest debts come first if the company has set that.
   const newestFirst = { receivable_payable_cancellation_sort_type: 2 }
   new Book(book.db, 0, company.actor).patch(companies, company.id, newestFirst)
   saveIncome({ money: 80, ...offset })
-  expect(owed()).toEqual([60, 420, 70])
+  expect(openAmount()).toEqual([60, 420, 70])
 })
 
 test('a bill made from a debt settles this debt and can write off the rest', () => {
@@ -206,31 +206,31 @@ test('an advance of the counterparty pays a bill in place of an account, up to i
 
 test("petty cash pays an expense claim up to the employee's balance, and a claim is paid only once", () => {
   addBalance('petty_cash', 120, { party: employeeId })
-  const held = () => balanceOf('petty_cash', { party: employeeId })
+  const pettyCashRecords = () => balanceOf('petty_cash', { party: employeeId })
   /** The employee's records of petty cash. */
   const used = () => book.all(pettyCashUse).map(({ money }) => money)
   const large = claim(300)
   const expenditureId = saveExpense({ money: 300, paytype_id: bank, is_petty_cash_offset: 1, ...large })
-  expect([accountBalances(), held(), used()]).toEqual([[0, -180], 0, [120]])
+  expect([accountBalances(), pettyCashRecords(), used()]).toEqual([[0, -180], 0, [120]])
   expect(() => saveExpense({ money: 300, paytype_id: bank, is_petty_cash_offset: 2, ...large })).toThrow(
     '已转为支出',
   )
 
   saveExpense({ expenditureId, money: 100, paytype_id: -3, is_petty_cash_offset: 1, charge_amount: 3 })
   expect(book.get(expenditure, expenditureId)).toMatchObject({ paytype_name: '备用金账户', charge_amount: 0 })
-  expect([accountBalances(), held(), used()]).toEqual([[0, 0], 20, [100]])
+  expect([accountBalances(), pettyCashRecords(), used()]).toEqual([[0, 0], 20, [100]])
   expect(() => saveExpense({ money: 21, paytype_id: -3, is_petty_cash_offset: 1, ...claim(21) })).toThrow(
     '金额不能大于备用金余额20.00',
   )
   saveExpense({ expenditureId, money: 100, paytype_id: cash, is_petty_cash_offset: 2 })
-  expect([accountBalances(), held(), used()]).toEqual([[-100, 0], 120, []])
+  expect([accountBalances(), pettyCashRecords(), used()]).toEqual([[-100, 0], 120, []])
   // Another bill pays the rest of the claim, after which nothing is left.
   expect(() => saveExpense({ money: 200.01, paytype_id: bank, ...large })).toThrow('待报销金额200.00')
   const rest = saveExpense({ money: 200, paytype_id: bank, is_petty_cash_offset: 2, ...large })
   expect(() => saveExpense({ money: 1, paytype_id: bank, ...large })).toThrow('已转为支出')
   ask('DeleteExpenditure', { expenditureId: rest })
   ask('DeleteExpenditure', { expenditureId })
-  expect([accountBalances(), held()]).toEqual([[0, 0], 120])
+  expect([accountBalances(), pettyCashRecords()]).toEqual([[0, 0], 120])
   saveExpense({ money: 300, paytype_id: bank, is_petty_cash_offset: 2, ...large })
   // The deleted bill can't be restored, because another one has replaced it.
   expect(() => saveExpense({ expenditureId, money: 100, paytype_id: cash })).toThrow('已转为支出')
@@ -257,7 +257,7 @@ test("missing or contradictory request fields don't change account balances", ()
   expect(accountBalances()).toEqual([-60, 0])
 })
 
-test('a bill settles debts only when it is approved, up to their addBalance amounts at that time', () => {
+test('a bill settles debts only when it is approved, up to their open amounts at that time', () => {
   const { id: user_id } = company.actor.user
   const audit_user_list = [{ user_id, user_name: '', audit_user_group_id: 0 }]
   book.save(auditSetting, { workflow_type: 1, audit_mode: 1, audit_user_list })
@@ -273,7 +273,7 @@ test('an unchanged bill keeps the debts that it has settled', () => {
   const settings = new Book(book.db, 0, company.actor)
   const setUp = (fields: object) => settings.patch(companies, company.id, fields)
   const debts = [addBalance('receivable', 60)]
-  const owed = () => debts.map((item) => balanceOf('receivable', { item }))
+  const openAmount = () => debts.map((item) => balanceOf('receivable', { item }))
   const offset = { payee_id: party, is_receivablepayable_offset: 1 }
   const incomeId = saveIncome({ money: 100, paytype_id: cash, ...offset })
   const parts = [cash, bank].map((paytype_id) => ({ paytype_id, money: 20 }))
@@ -285,30 +285,30 @@ test('an unchanged bill keeps the debts that it has settled', () => {
   remark('补记')
   setUp({ income_expenditure_offset_receivable_payable: 0 })
   remark('又补记')
-  expect(owed()).toEqual([0, 50])
+  expect(openAmount()).toEqual([0, 50])
   // The bill never settles more than its amount, even if the company no longer settles debts automatically.
   ask('SaveIncome', { incomeId, money: 45 })
-  expect(owed()).toEqual([15, 50])
+  expect(openAmount()).toEqual([15, 50])
   setUp({ income_expenditure_offset_receivable_payable: 1 })
   ask('SaveIncome', { incomeId, money: 70 })
-  expect(owed()).toEqual([0, 40])
+  expect(openAmount()).toEqual([0, 40])
   // If the form sends the switch again, its user has seen the open debts.
   ask('SaveIncome', { incomeId: several, ...offset })
-  expect(owed()).toEqual([0, 0])
+  expect(openAmount()).toEqual([0, 0])
 
   // The same holds if the bill must be approved again. Only debts that are settled by then are left out.
   const { id: user_id } = company.actor.user
   const audit_user_list = [{ user_id, user_name: '', audit_user_group_id: 0 }]
   book.save(auditSetting, { workflow_type: 1, audit_mode: 1, audit_user_list })
   ask('SaveIncome', { incomeId, detail: '更正' })
-  expect(owed()).toEqual([60, 10])
+  expect(openAmount()).toEqual([60, 10])
   debts.push(addBalance('receivable', 5))
   ask('AuditIncome', { incomeId, auditType: 1 })
-  expect(owed()).toEqual([0, 0, 5])
+  expect(openAmount()).toEqual([0, 0, 5])
 })
 
 test("a part of a claim that an account has paid isn't moved to petty cash later", () => {
-  const held = () => balanceOf('petty_cash', { party: employeeId })
+  const pettyCashRecords = () => balanceOf('petty_cash', { party: employeeId })
   addBalance('petty_cash', 120, { party: employeeId })
   const large = { money: 300, paytype_id: bank, is_petty_cash_offset: 1 }
   // If a colleague has used the petty cash since the form was loaded, the account doesn't pay in its place.
@@ -316,10 +316,10 @@ test("a part of a claim that an account has paid isn't moved to petty cash later
   const expenditureId = saveExpense({ ...large, ...claim(300), petty_cash_amount: 120 })
   addBalance('petty_cash', 500, { party: employeeId })
   saveExpense({ expenditureId, ...large, detail: '补记' })
-  expect([held(), accountBalances()]).toEqual([500, [0, -180]])
+  expect([pettyCashRecords(), accountBalances()]).toEqual([500, [0, -180]])
   // After a change of the amount, the current petty cash counts.
   saveExpense({ expenditureId, ...large, money: 250 })
-  expect([held(), accountBalances()]).toEqual([370, [0, 0]])
+  expect([pettyCashRecords(), accountBalances()]).toEqual([370, [0, 0]])
 })
 
 test('lists similar bills before a new bill is saved, if the company has enabled this', () => {
@@ -340,7 +340,7 @@ test('lists similar bills before a new bill is saved, if the company has enabled
   saveIncome(bill)
 })
 
-test('rejects accountBalances and counterparties of another book', () => {
+test('rejects accounts and counterparties of another book', () => {
   const foreign = new Book(book.db, 99, book.actor)
   const paytype_id = foreign.save(account, { paytype_name: '别处' }).id
   const payee_id = foreign.save(counterparty, { customer_name: '别人' }).id

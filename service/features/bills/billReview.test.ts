@@ -47,12 +47,12 @@ test("a bill's details show which debts it has settled and how much more it can 
     ],
   })
   // Users who may see the list of debts get the rows without links. Others get no rows.
-  const told = (...rights: string[]) =>
+  const listSettledDebts = (...rights: string[]) =>
     open('income_list.view', ...rights).ask('GetIncomeInfo', { incomeId: id }, book).IncomeInfo
-  expect(told('receivable_list.show').cancellation_list).toMatchObject([
+  expect(listSettledDebts('receivable_list.show').cancellation_list).toMatchObject([
     { id: 0, cancellation_amount: '60.00' },
   ])
-  expect(told()).toMatchObject({ receive_debt: 1, cancellation_list: [] })
+  expect(listSettledDebts()).toMatchObject({ receive_debt: 1, cancellation_list: [] })
   // 40 of the bill are left. The counterparty first owes 25, then 500.
   owes(25)
   expect(info(id).cancellation_amount).toBe('25.00')

@@ -39,15 +39,15 @@ function open() {
       fields as Record<string, string>,
       { book, today: '2026-03-18', requireRight: () => {}, user: user.defaults } as unknown as Context,
     ) as any
-  const found = (fields: object) =>
+  const findLetters = (fields: object) =>
     list(fields)
       .IncomeList.map(({ detail }: { detail: string }) => detail)
       .join('')
-  return { list, found }
+  return { list, findLetters }
 }
 
 test('filters find bills by each criterion, including the accounts of split bills', () => {
-  const { found } = open()
+  const { findLetters } = open()
   const cases: [object, string][] = [
     [{}, 'cbad'],
     [{ sort_order: '1' }, 'cbad'],
@@ -73,7 +73,7 @@ test('filters find bills by each criterion, including the accounts of split bill
     [{ keyword: 'C' }, 'c'],
     [{ keyword: ' ４' }, 'b'],
   ]
-  expect(cases.map(([fields]) => [fields, found(fields)])).toEqual(cases)
+  expect(cases.map(([fields]) => [fields, findLetters(fields)])).toEqual(cases)
 })
 
 test('totals include all pages of the result', () => {

@@ -20,7 +20,7 @@ import {
   dryRun,
 } from '../../core'
 import { addInitialRecords } from '../../records/goods/newBook'
-import { releaseSurplusSerials, countSurplusSerials } from '../../records/goods/serialNumbers'
+import { removeSurplusSerials, countSurplusSerials } from '../../records/goods/serialNumbers'
 import { markWorkUnpaid } from '../../records/production/workReports'
 import { changeAccess } from '../../records/office/users'
 import { requireMessageCode, verifyAdministrator } from '../../records/office/verifyCodes'
@@ -73,7 +73,7 @@ export const UserService = {
     const files = clearDatasets(book, selected)
     addInitialRecords(book, (data) => selected.includes(data))
     if (selected.includes('wages')) markWorkUnpaid(book)
-    releaseSurplusSerials(book, surplus)
+    removeSurplusSerials(book, surplus)
     // The code is checked last, so that a refused request doesn't use it up.
     requireOwnMessageCode(context, fields)
     discardFiles?.(files)

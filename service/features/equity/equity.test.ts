@@ -59,15 +59,15 @@ test("records that await approval don't count in the list's total or in the stat
   for (const workflow_type of [1001, 1002]) book.save(auditSetting, { workflow_type, audit_user_list })
   const waiting = save('SaveInvestment', 100)
   save('SaveBonus', 20)
-  const told = () => {
+  const readTotals = () => {
     const { Total_Investment, Total_Bonus } = service('GetInvestmentBonusStatistics')
     const [invested, paid] = [service('GetInvestmentList'), service('GetBonusList')]
     expect([invested.TotalMoney, paid.TotalMoney]).toEqual([Total_Investment, Total_Bonus])
     return [invested.RecordCount, Total_Investment, Total_Bonus]
   }
-  expect(told()).toEqual([2, '300.00', '50.00'])
+  expect(readTotals()).toEqual([2, '300.00', '50.00'])
   service('AuditInvestment', { investmentId: waiting, auditType: 1 })
-  expect(told()).toEqual([2, '400.00', '50.00'])
+  expect(readTotals()).toEqual([2, '400.00', '50.00'])
 })
 
 test("shareholders' percentages add up to 100, and are 0 if the total is 0", () => {

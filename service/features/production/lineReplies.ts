@@ -35,8 +35,8 @@ export const maskPrices = <Reply extends object>(context: Context, reply: Reply)
   canSeePricesInForms(context).purchase ? reply : (emptyPriceFields(reply) as Reply)
 
 /**
- * Returns a function that adds the picture of the product (`product_img`, may be empty) to a line. It reads only this field,
- * because loading a whole product also sums up its stock.
+ * Returns a function that adds the field `product_img` to a line: the path of its product's first picture, or '' if there is
+ * none. Use it as `lines.map(withProductPicture(context))`.
  */
 export function withProductPicture({ book }: Context) {
   const pathsById = new Map<number, string>()

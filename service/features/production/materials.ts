@@ -20,8 +20,8 @@ import {
 import { materialUse } from '../../records/production/workReports'
 import {
   requireMovedGoodsUnchanged,
-  getCreatorName,
-  allowedPartActions,
+  creatorNameLookup,
+  allowedTaskRecordActions,
   toMaterialReply,
   parseLineValues,
 } from './taskBasics'
@@ -152,7 +152,7 @@ export const ProductionService = {
     return maskPrices(context, {
       PickingInfo: { add_time, employee_name, warehouse_name, remark },
       DetailList: record.lines.map(withProductPicture(context)),
-      action_list: allowedPartActions(context, taskMove, record),
+      action_list: allowedTaskRecordActions(context, taskMove, record),
     })
   }),
   task_material_picking_delete: actionWithRight('production_task.delete', ({ picking_id }, { book }) =>
@@ -165,7 +165,7 @@ export const ProductionService = {
     ({ task_id, keyword, ...page }, context) => {
       const where = { task_id: Number(task_id) || undefined }
       const { rows, count } = context.book.list(materialUse, { where, keyword, page })
-      const user_name = getCreatorName(context)
+      const user_name = creatorNameLookup(context)
       return {
         UsedList: rows.map((record) => ({
           id: record.id,
@@ -178,9 +178,9 @@ export const ProductionService = {
     },
   ),
   get_task_material_used_detail: viewAction(materialUse, 'used_id', (record, context) => ({
-    UsedInfo: { add_time: record.add_time, user_name: getCreatorName(context)(record) },
+    UsedInfo: { add_time: record.add_time, user_name: creatorNameLookup(context)(record) },
     DetailList: record.lines,
-    action_list: allowedPartActions(context, materialUse, record),
+    action_list: allowedTaskRecordActions(context, materialUse, record),
   })),
   task_material_used_delete: actionWithRight('production_task.delete', ({ used_id }, { book }) => {
     const { id, task_id } = book.get(materialUse, used_id)

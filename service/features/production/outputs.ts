@@ -13,7 +13,7 @@ import {
 } from '../../records/production/taskMoves'
 import { type Task, getRunningTask, task, taskProcess } from '../../records/production/tasks'
 import { type Acceptance, acceptance, inspectionTypes } from '../../records/production/workReports'
-import { allowedPartActions, deleteInspection, sumBy } from './taskBasics'
+import { allowedTaskRecordActions, deleteInspection, sumBy } from './taskBasics'
 import { maskPrices } from './lineReplies'
 
 // Inspections of tasks in the own workshop, and the stock movements of their products and by-products.
@@ -48,7 +48,7 @@ function saveInspection(fields: RequestFields, { book }: Context) {
 
 const toInspectionReply = (context: Context) => (record: Acceptance) => ({
   ...record,
-  action_list: allowedPartActions(context, acceptance, record),
+  action_list: allowedTaskRecordActions(context, acceptance, record),
 })
 
 /** Creates the line of a by-product, which no plan contains. */

@@ -45,7 +45,7 @@ import {
   taskEndActions,
   toTaskReply,
   materialStepProgress,
-  allowedPartActions,
+  allowedTaskRecordActions,
   deleteInspection,
   saveTask,
   stepProgress,
@@ -287,7 +287,7 @@ export const ProductionService = {
     return maskPrices(context, {
       InboundInfo: { id, add_time, warehouse_name, remark },
       DetailList: lines.map(({ price: unit_price, ...line }) => ({ ...line, unit_price })),
-      action_list: allowedPartActions(context, taskMove, record),
+      action_list: allowedTaskRecordActions(context, taskMove, record),
     })
   }),
   outsourcing_inbound_delete: actionWithRight('production_task.delete', ({ inbound_id }, { book }) =>

@@ -20,7 +20,7 @@ import {
   work,
   listExecutionWork,
 } from '../../records/production/workReports'
-import { allowedPartActions, sumBy } from './taskBasics'
+import { allowedTaskRecordActions, sumBy } from './taskBasics'
 
 // Procedures of running tasks, and the reports of work on them.
 
@@ -164,7 +164,7 @@ export const ProductionService = {
     const process = toProcedureWithProgress(context, parent)(book.get(taskProcess, record.process_id))
     const { allWork, visibleWork } = listReportedWork(book, record.id)
     const { work_hour: total_work_hour, ...sums } = sumWork(allWork)
-    const can = allowedPartActions(context, execution, record)
+    const can = allowedTaskRecordActions(context, execution, record)
     const isPaid = allWork.some((item) => item.sheet_no)
     return {
       ProcessInfo: {

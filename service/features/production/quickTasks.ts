@@ -31,8 +31,8 @@ import {
   taskEndActions,
   toTaskReply,
   requireMovedGoodsUnchanged,
-  getCreatorName,
-  allowedPartActions,
+  creatorNameLookup,
+  allowedTaskRecordActions,
   saveTask,
   sumBy,
   parseLineValues,
@@ -126,7 +126,7 @@ function toQuickTaskReply(task: QuickTask, context: Context) {
   return maskPrices(context, {
     TaskInfo: {
       ...toTaskReply(task),
-      user_name: getCreatorName(context)(task),
+      user_name: creatorNameLookup(context)(task),
       quantity: sumBy(products, (line) => line.quantity),
       stock_in_quantity: sumBy(products, (line) => line.stock_in_quantity),
       material_quantity: sumBy(materials, (line) => line.quantity),
@@ -160,7 +160,7 @@ const toMoveReply = (record: TaskMove, context: Context) => {
     add_time,
     remark,
     lines: lines.map(({ price: purchase_price, ...line }) => ({ ...line, purchase_price })),
-    action_list: allowedPartActions(context, taskMove, record),
+    action_list: allowedTaskRecordActions(context, taskMove, record),
   }
 }
 

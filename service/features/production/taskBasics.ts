@@ -40,8 +40,8 @@ const numberPrefixes = { [task.name]: 'SC', [outTask.name]: 'WW', [quickTask.nam
 const stateNames = ['', '', '待审核', '加工中', '已完工', '已作废']
 
 /**
- * Adds the state to a task, as a code (`status`) and as a text (`status_cn`). `draftName`: the text for a draft, which
- * differs between the lists.
+ * Adds the state to a task, as a code (`status`, one of `taskStates`) and as a text (`status_cn`). `draftName` is the text
+ * for drafts.
  */
 export const toTaskReply = <T extends Task>(task: T, draftName = '草稿') => {
   const status = taskState(task)
@@ -59,9 +59,9 @@ function mergeAttachments(oldTask: Task | undefined, fields: RequestFields) {
 }
 
 /**
- * Creates a task from a request, or updates the one with the id `task_id`, and returns it. Its lines are saved separately.
- * `status` 1 saves a draft; otherwise the task is submitted for approval. Refuses to change a task that was started, unless
- * it is a quick task, which needs no approval.
+ * Creates a task from a request, or updates the one with the id `task_id`, and returns it. The caller saves its materials,
+ * products and procedures. The request field `status` is 1 for a draft; otherwise the task is submitted for approval.
+ * Refuses to change a task that was started, except for a quick task that is still running.
  */
 export function saveTask<K extends TaskKind>(kind: K, fields: RequestFields, { book }: Context) {
   const id = fields.task_id
@@ -114,10 +114,11 @@ export function allowedTaskActions(context: Context, kind: TaskKind, task: Task)
 }
 
 /**
- * Returns whether the user can edit or delete a record of a task, as flags ('1' or '0'). Records of a void task can only be
- * deleted. Those of other tasks that aren't running, or that the user can't see, can't be changed.
+ * Returns two flags ('1' or '0') that tell whether the user can edit or delete a record of a task, such as a stock movement
+ * or a work report. Records of a running task can be edited and deleted by users with the right to do so, those of a void
+ * task only deleted. Records of other tasks can't be changed.
  */
-export function allowedPartActions({ book, hasRight }: Context, kind: Kind, record: BaseRecord) {
+export function allowedTaskRecordActions({ book, hasRight }: Context, kind: Kind, record: BaseRecord) {
   const can = allowedActions(book, kind, record, hasRight)
   const parent = book.parentOrSelf(kind, record)
   const visibleTask = book.find(parent.kind, parent.record.id) as Task | undefined
@@ -155,7 +156,8 @@ function endTask(
 }
 
 /**
- * Creates the actions that complete, cancel (make void) and delete a task of a kind. `names`: the names of these actions.
+ * Returns three service actions for a kind of task: they complete, cancel (make void) and delete the task with the id
+ * `task_id`. `names` contains the names of these actions.
  */
 export const taskEndActions = <const Names extends Record<'complete' | 'cancel' | 'remove', string>>(
   kind: TaskKind,
@@ -174,8 +176,8 @@ export const taskEndActions = <const Names extends Record<'complete' | 'cancel' 
   }) as Record<Names[keyof Names] & string, Action<void>>
 
 /**
- * Returns a function that converts a material of a task for replies, with its picture and its stock. Without `warehouseId`,
- * the stock of all warehouses together.
+ * Returns a function that converts a material of a task for replies. It adds the picture of the product and its stock in the
+ * warehouse; without `warehouseId`, the stock of all warehouses together.
  */
 export const toMaterialReply =
   (context: Context, warehouseId?: number) =>
@@ -200,8 +202,8 @@ export const sumBy = <Row>(rows: Row[], value: (row: Row) => number) =>
 export const stepProgress = (done: number, planned: number) => (done <= 0 ? 0 : done < planned ? 1 : 2)
 
 /**
- * Returns how far the materials of a task are issued: 0 not started, 1 started, 2 done. Scrapped material has to be issued
- * again.
+ * Returns how far the materials of a task are issued: 0 not started, 1 started, 2 done. Returned and scrapped material has
+ * to be issued again.
  */
 export function materialStepProgress(materials: TaskMaterial[]): number {
   const available = materials.map(({ issued, returned, scrapped }) => issued + returned - scrapped)
@@ -211,16 +213,18 @@ export function materialStepProgress(materials: TaskMaterial[]): number {
 }
 
 /**
- * Parses the rows that a form sends for the lines of a task, and returns a function that reads one number: `valueOf(lineId,
- * field)`. An empty input gives 0. Refuses the request if a line was deleted or changed since the form was loaded.
+ * Parses the rows that a form has sent for the lines of a task. Returns a function `valueOf(lineId, field)`, which returns
+ * the number in a field of a row, or 0 if it is empty. `lines` are the stored lines, `rowsJson` is the list of rows as JSON,
+ * and `rowsField` the name of the request field that contains it, for error messages. Refuses the request if a line was
+ * deleted or changed since the form was loaded.
  */
 export function parseLineValues(
   book: Book,
   lines: Pick<TaskMaterial, 'id' | 'revision'>[],
-  rowsText: string | undefined,
-  fieldName: string,
+  rowsJson: string | undefined,
+  rowsField: string,
 ) {
-  const rows = new Map(parseList(rowsText ?? '', fieldName).map((row) => [Number(row.id), row]))
+  const rows = new Map(parseList(rowsJson ?? '', rowsField).map((row) => [Number(row.id), row]))
   for (const id of rows.keys()) {
     const line = lines.find((line) => line.id === id)
     if (!line || (book.actor.seenRevisions?.get(id) ?? line.revision) !== line.revision)
@@ -229,7 +233,7 @@ export function parseLineValues(
   return (id: number, field: string, type = quantity) => type.parse(rows.get(id)?.[field] ?? '', '数量')
 }
 
-/** Deletes an inspection of a running or void task. */
+/** Deletes an inspection. Refuses unless its task is running or void. */
 export function deleteInspection(id: string | undefined, { book }: Context): void {
   const record = book.get(acceptance, id)
   requireRunningTask(getTask(book, record.task_id).task, { allowVoid: true })
@@ -248,8 +252,8 @@ interface MovableLine {
   stock_in_quantity?: number
 }
 /**
- * Refuses to delete a line whose goods were already moved, or to change its product or unit. `newLine`: undefined if the
- * line is deleted.
+ * Refuses to change the product or the unit of a task's line, or to delete the line, if its goods were already moved. Omit
+ * `newLine` if the line is going to be deleted.
  */
 export function requireMovedGoodsUnchanged(oldLine: MovableLine, newLine?: MovableLine): void {
   const hasMoved = oldLine.issued || oldLine.scrapped || oldLine.stock_in_quantity
@@ -257,8 +261,11 @@ export function requireMovedGoodsUnchanged(oldLine: MovableLine, newLine?: Movab
   refuse(`[${oldLine.product_name}]已有出入库记录,不能${newLine ? '更换产品或单位' : '删除'}`)
 }
 
-/** Returns a function that gives the name of the user who created a record. Empty if the user doesn't exist any more. */
-export const getCreatorName =
+/**
+ * Returns a function that looks up the name of the user who created a record. It returns '' if the user doesn't exist any
+ * more.
+ */
+export const creatorNameLookup =
   ({ company }: Context) =>
   ({ user_id }: { user_id: number }) => {
     const creator = company.find(users, user_id, true)

@@ -4,9 +4,9 @@ import { type Product, product } from '../../records/goods/products'
 import { updateRenamedUnits } from '../../records/production/boms'
 
 /**
- * Checks the units of a product that was just saved, and updates records that refer to a renamed unit. Refuses two units
- * with the same name and different ratios, a ratio of 0 or less, and a base unit of another size if the product is in use.
- * `old` is the product before the save.
+ * Checks the units of a product that was just saved. Refuses two units with the same name and different ratios, and a ratio
+ * of 0 or less. `old` is the product before the save, if it isn't new. Then this function also refuses a smaller or larger
+ * base unit if the product is in use, and updates the records that refer to a renamed unit.
  */
 export function applyUnitChanges(book: Book, saved: Product, old?: Product): void {
   const units = productUnits(saved)

@@ -134,7 +134,7 @@ const includesTax = ({ record }: Deal, { settings }: Context) =>
   (record.profit_include_tax || settings.profit_include_tax) !== 2
 
 /** Returns the profit of a deal with its parts, its revision, and whether the user can edit it. */
-function profitFields(deal: Deal, context: Context, module: ModuleKey) {
+function toProfitReply(deal: Deal, context: Context, module: ModuleKey) {
   const { kind, record, isSale, isReturn, amountBeforeTax } = deal
   const product_list = record.product_list.map((line) => ({
     ...line,
@@ -286,7 +286,7 @@ function saveManualCommissions(
 
 export const StockService = {
   GetSalesProfitInfo: profitAction(orderConfig, (deal, context, fields) => ({
-    SalesProfitInfo: profitFields(deal, context, orderConfig.module(fields, context.book)),
+    SalesProfitInfo: toProfitReply(deal, context, orderConfig.module(fields, context.book)),
   })),
   SaveSalesProfit: profitSaveAction(orderConfig, saveTaxSetting),
   GetSalesRelation: profitListAction(orderConfig, (deal, context, fields) => ({
@@ -302,7 +302,7 @@ export const StockService = {
 
 export const ContractInvoiceService = {
   GetContractProfitInfo: profitAction(contractConfig, (deal, context, fields) => ({
-    ContractProfitInfo: profitFields(deal, context, contractConfig.module(fields, context.book)),
+    ContractProfitInfo: toProfitReply(deal, context, contractConfig.module(fields, context.book)),
   })),
   SaveContractProfit: profitSaveAction(contractConfig, saveTaxSetting),
   GetContractRelation: profitListAction(contractConfig, (deal, context, fields) => ({

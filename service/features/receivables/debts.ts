@@ -16,7 +16,7 @@ import { saveDebt, toDebtReply, parseDebtOrder } from '../../records/money/debtE
 
 function save(side: DebtSide, fields: RequestFields, context: Context) {
   const { relation_id, relation_type, ...values } = fields
-  // A form links its debt to an outsourcing task alone; other links are made by the documents themselves.
+  // A form can link a debt only to an outsourcing task. Other links are made by the documents.
   const link = side.kind.name === 'payable' && relation_type === '4' ? { relation_id, relation_type } : {}
   const debt = saveDebt(context, side, { ...values, ...link, id: fields[side.idField] })
   if (!debt.category_id) refuse(`请选择${side.kind.title}类型`)

@@ -40,8 +40,8 @@ const saveByType: Record<number, (context: Context, fields: PlannedRecord) => { 
 export const isScheduleType = (timing_type: unknown) => Number(timing_type) in saveByType
 
 /**
- * Saves the bill or debt that an occurrence describes, in the name of the context's user. Returns its id. Refuses invalid
- * data, as the forms for bills and debts do.
+ * Creates the bill or debt for one date of a schedule, in the name of the context's user, and returns its id. `planned`
+ * contains the fields of the bill or debt. Refuses invalid data, as the forms for bills and debts do.
  */
 export function createPlannedRecord(context: Context, planned: PlannedRecord): { id: number } {
   const { timing_type, date, account_period, timing_id } = planned
@@ -54,7 +54,10 @@ export function createPlannedRecord(context: Context, planned: PlannedRecord): {
 export const markFailureMessagesRead = ({ unrestricted }: Book, { id }: Pick<Occurrence, 'id'>) =>
   markMessagesRead(unrestricted, id, messageTypes.general)
 
-/** Saves the bill or debt of an occurrence, and marks the occurrence as booked. */
+/**
+ * Creates the bill or debt for an occurrence, which is one date of a schedule, and marks the occurrence as booked. Messages
+ * about earlier failures are marked as read.
+ */
 export function bookOccurrence(occurrence: Occurrence, context: Context): void {
   const { id } = createPlannedRecord(context, occurrence)
   context.book.patch(timingDetail, occurrence.id, {

@@ -65,7 +65,7 @@ function toWriteOffReply({ badId }: RequestFields, { book, company, hasRight }: 
   const record = book.get(kind, badId)
   const { detail = '', remark = detail, user_id } = record
   const creator = company.find(users, user_id, true)
-  const isSeparateRecord = kind === accountBad
+  const isSeparateRecord = (kind as Kind) === accountBad
   const { module } = debtSideByCode(parts[0]!.ledger === 'payable' ? 2 : 1)
   return {
     ...toReply(kind, record),

@@ -125,7 +125,7 @@ function openDeals(seed: number) {
       const amounts = { money: sum, amount: sum, charge_amount }
       create(side.bill, side.pay, { ...fields, ...settledFields, ...amounts, category_id: category_id(side) })
     },
-    enterBill(side: Side) {
+    addBill(side: Side) {
       create(side.bill, `Save${side.bill}`, {
         ...commonFields(),
         money: 1 + randomAmount(),
@@ -167,7 +167,7 @@ function openDeals(seed: number) {
       create('AccountBad', 'SaveAccountBad', { ...fields, ...settledFields, amount, bad_type: side.code })
     },
     removeWriteOff: () => ask('DeleteAccountBad', { badId: pickId('AccountBad') }),
-    setOffCredit(side: Side) {
+    offsetCredit(side: Side) {
       const data_id = pick(credits[side.name]!)
       const request = { data_id, cancellation_type: side.code }
       const credit = infoOf(side.debt, data_id)
@@ -229,8 +229,8 @@ function openDeals(seed: number) {
   /** Adding a remark to an approved bill changes no balance. */
   function remark({ bill }: Side, id: number) {
     const { kind } = billSides[bill === 'Income' ? 'income' : 'expenditure']
-    const bill = book.find(kind, id)
-    if (bill?.audit_status !== 3 || bill.owner_id || bill.department_id === approvedDepartment) return
+    const record = book.find(kind, id)
+    if (record?.audit_status !== 3 || record.owner_id || record.department_id === approvedDepartment) return
     const postings = () =>
       book.query('select * from effects where record = @id order by ledger, item, flow', { id })
     const postingsBefore = postings()
@@ -263,7 +263,7 @@ function openDeals(seed: number) {
       for (const id of (createdIds[bill] ?? []).slice(-8)) remark(side, id)
       const balances: Reply[] = ask(`Get${debt}CustomerList`).CustomerList
       for (const [payee_id, sum] of expectedBalances) {
-        const label = `${name}s label ${payee_id}`
+        const label = `${name}s of ${payee_id}`
         const ledger = ask(`Get${debt}List`, { payee_id })
         const { total_bad_amount, ...statement } = ask(`Get${debt}Detail`, { payee_id, pageSize: 999 })
         for (const { id, received_amount, paid_amount = received_amount } of statement[`${debt}Detail`])

@@ -94,7 +94,7 @@ function open(name: Name = 'receivable') {
     bill,
     settledFields,
     settle,
-    left: (...items: number[]) => items.map((item) => balance(book, name, { item }).amount),
+    openAmounts: (...items: number[]) => items.map((item) => balance(book, name, { item }).amount),
     setUp: (settings: object) => company.ask('UserService.SaveCompanyInfo', settings),
     /** Makes the user the approver for this code. */
     approve: (workflow_type: number) => {
@@ -239,13 +239,13 @@ test.each(sideNames)('an overpaid debt stays overpaid after the company forbids 
   ask(remove, { [billId]: settle(70, { [fourth]: 70 }) })
   const before = settle(40, { [first]: 40 })
   const settledFields = settle(120, { [first]: 120 })
-  const made = ask(save, { ...bill, relation_id: second, relation_type: 1, money: 70 }).id
-  const all = [before, settledFields, made]
+  const createdBill = ask(save, { ...bill, relation_id: second, relation_type: 1, money: 70 }).id
+  const all = [before, settledFields, createdBill]
   for (const id of all) ask(save, { [billId]: id, detail: '补记' })
   setUp({ receivable_payable_balance_minus: 0 })
   for (const id of all) ask(save, { [billId]: id, detail: '又补记' })
   expect(() => settle(11, { [third]: 11 })).toThrow('余额为10.00,不能核销11.00')
-  expect(() => ask(save, { [billId]: made, money: 71 })).toThrow('金额不能大于')
+  expect(() => ask(save, { [billId]: createdBill, money: 71 })).toThrow('金额不能大于')
   // The amount of the bill can be increased to settle more.
   ask(save, { [billId]: settledFields, money: 130 })
   const [action, of] = side.settleBy
@@ -255,8 +255,8 @@ test.each(sideNames)('an overpaid debt stays overpaid after the company forbids 
   const exact = settle(60, { [fourth]: 60 })
   approve(side.approval)
   const pass = (id: number) => ask(audit, { [billId]: id, auditType: 1 })
-  for (const id of [made, exact]) ask(save, { [billId]: id, detail: '更正' })
-  pass(made)
+  for (const id of [createdBill, exact]) ask(save, { [billId]: id, detail: '更正' })
+  pass(createdBill)
   expect(openAmounts(second)).toEqual([-20])
   // Debts that others have paid meanwhile aren't paid twice.
   pass(settle(50, { [fourth]: 50 }))
@@ -331,12 +331,12 @@ test.each(sideNames)(
     offset({ [first]: 20 })
     expect(openAmounts(first, second, credit)).toEqual([30, 40, 0])
     const [info, record] = side.info
-    const shown = ask(info, { [side.id]: credit })[record]
-    expect(shown[`hg_${name}_list`]).toMatchObject([
+    const details = ask(info, { [side.id]: credit })[record]
+    expect(details[`hg_${name}_list`]).toMatchObject([
       { id: first, hg_amount: '20.00' },
       { id: second, hg_amount: '40.00' },
     ])
-    expect(shown.action_list).toMatchObject({ hg_minus: '0', hg_minus_revoke: '1', delete: '0' })
+    expect(details.action_list).toMatchObject({ hg_minus: '0', hg_minus_revoke: '1', delete: '0' })
     ask('MinusHGRevoke', request)
     expect(openAmounts(first, second, credit)).toEqual([50, 80, -60])
   },
@@ -368,7 +368,7 @@ test('advances settle debts without changing an account', () => {
     ask(action, { ...bill, add_type, amount: 100, date: '2026-03-05' })
   give('SavePreReceivable', 'pre_receive')
   give('SavePrePayable', 'pre_pay')
-  const held = () =>
+  const settledBill = () =>
     (['prereceivable', 'prepayable'] as const).map((ledger) => balance(book, ledger, { party }).amount)
   const [first, second] = [addDebt(50), addDebt(80)] as [number, number]
   const debt = addDebt(30, {}, 'payable')
@@ -399,13 +399,13 @@ test('advances settle debts without changing an account', () => {
     ...settledFields({ [debt]: 30 }),
   })
   expect([openAmounts(first, second), balance(book, 'payable', { item: debt }).amount]).toEqual([[0, 60], 0])
-  expect([held(), cash()]).toEqual([[30, 70], 0])
+  expect([settledBill(), cash()]).toEqual([[30, 70], 0])
   ask('PreReceivable_HG_PrePayable', { ...fields, amount: 25 })
-  expect([held(), cash()]).toEqual([[5, 45], 0])
+  expect([settledBill(), cash()]).toEqual([[5, 45], 0])
   expect(() => ask('PreReceivable_HG_PrePayable', { ...fields, amount: 5.01 })).toThrow('余额不足')
   expect(() => ask('PreReceivable_HG_PrePayable', { ...fields, amount: -50 })).toThrow('输入金额不能为0')
   ask('DeleteIncome', { incomeId: id })
-  expect([openAmounts(first, second), held()]).toEqual([
+  expect([openAmounts(first, second), settledBill()]).toEqual([
     [50, 80],
     [75, 45],
   ])
@@ -473,7 +473,7 @@ test('an offset needs approval if only its second record has approvers', () => {
     book,
     approve,
   } = open()
-  const held = (ledger: string) => balance(book, ledger, { party }).amount
+  const settledBill = (ledger: string) => balance(book, ledger, { party }).amount
   for (const [action, add_type] of [
     ['SavePreReceivable', 'pre_receive'],
     ['SavePrePayable', 'pre_pay'],
@@ -495,10 +495,10 @@ test('an offset needs approval if only its second record has approvers', () => {
     cancellation_amount2: two.cancellation_amount,
   }).id
   const all = () => [
-    held('prereceivable'),
-    held('prepayable'),
+    settledBill('prereceivable'),
+    settledBill('prepayable'),
     ...openAmounts(claim),
-    held('payable'),
+    settledBill('payable'),
     cash(),
   ]
   expect(all()).toEqual([100, 100, 50, 50, 0])

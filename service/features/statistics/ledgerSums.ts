@@ -13,9 +13,11 @@ interface SumQuery<Name extends string> {
 }
 
 /**
- * Returns one page of the sums of a ledger by counterparty, product or the like, the totals of all pages (`all`), and the
- * number of rows. `sums` is an SQL query with the column `of`, the id of the record that a row is for (0 for none), and the
- * columns in `measures`. Each row also gets the record's name.
+ * Runs an SQL query that sums a ledger by counterparty, product or the like. Returns one page of its `rows` with the names
+ * of these records, the totals of all pages (`all`), and the number of all rows (`count`). The query `sums` has to return a
+ * column `of`, which is the id of the counterparty or product (0 for none), and one column for each key in `measures`. The
+ * values of `measures` are 'yuan' for amounts and 'units' for quantities. `order` is the SQL order of the rows, `values` are
+ * the parameters of the query.
  */
 export function listLedgerSums<Name extends string>(
   book: Book,

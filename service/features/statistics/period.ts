@@ -34,8 +34,8 @@ function completeDate(date: string, isEnd: boolean): string {
 }
 
 /**
- * Returns the range of days from `start_time` to `end_time` of a request. Each may also be a month or a year. '' is no
- * limit.
+ * Returns the range of days from `start_time` to `end_time` of a request. Both can also be a month or a year, which count as
+ * a whole. An empty one sets no limit.
  */
 export const toDateRange = ({ start_time = '', end_time = '' }: RequestFields): Range => ({
   from: completeDate(start_time, false),
@@ -57,7 +57,10 @@ const toNamedAmounts = (rows: { of: string | number; name: string; money: number
     .toSorted((a, b) => Number(!a.of) - Number(!b.of))
     .map(({ of, name, money }) => ({ category_name: of ? name : unnamed, amount: formatAmount(money) }))
 
-/** Returns the sum of a ledger's changes in a range of days, without charges, in yuan. Negative if it has decreased. */
+/**
+ * Returns by how much a ledger has changed in a range of days, without handling charges, in yuan. Negative if it has
+ * decreased. `ledger` is its name, such as 'prereceivable'.
+ */
 export const sumLedgerChanges = (book: Book, ledger: string, { from, to }: Range): number =>
   book.query<{ sum: number }>(
     `select yuan(total(amount - charge)) as sum from effects

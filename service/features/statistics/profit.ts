@@ -39,8 +39,9 @@ const optionalFigures: Record<string, ProfitFigure> = {
 }
 
 /**
- * Parses category ids that are joined by commas to numbers. Returns undefined if they are all categories of the type or
- * "-1": then records without a category count, too. `status` 1 considers only enabled categories.
+ * Converts the category filter of a request, which is ids separated by commas, to a list of numbers. Returns undefined,
+ * which means no filter, if `ids` is "-1" or contains all top-level categories of the type (with `status` 1: all enabled
+ * ones). Records without a category then count, too.
  */
 export function parseCategoryIds(
   book: Book,

@@ -4,7 +4,7 @@ import { type TestCompany, type Reply, openCompany } from '../../testing'
 import { category } from '../../records/masterData/categories'
 import { counterparty } from '../../records/masterData/counterparties'
 import { warehouse } from '../../records/goods/products'
-import { releaseSurplusSerials, countSurplusSerials } from '../../records/goods/serialNumbers'
+import { removeSurplusSerials, countSurplusSerials } from '../../records/goods/serialNumbers'
 
 let opened: TestCompany
 let ask: TestCompany['ask']
@@ -310,10 +310,10 @@ test('after clearing documents, a product has as many serial numbers as pieces, 
   const serialsBefore = listSerials({ status: 1 })
   const surplus = countSurplusSerials(opened.book)
   clearDatasets(opened.book, ['timing'])
-  releaseSurplusSerials(opened.book, surplus)
+  removeSurplusSerials(opened.book, surplus)
   expect(listSerials({ status: 1 })).toEqual(serialsBefore)
   clearDatasets(opened.book, ['stock'])
-  releaseSurplusSerials(opened.book)
+  removeSurplusSerials(opened.book)
   expect([stock(fridge), listSerials()]).toEqual([2, ['A1', 'A2']])
   for (const serial of ['B1', 'C1']) move('Inbound', serial)
   expect([stock(fridge), listSerials({ status: 1 })]).toEqual([4, ['A1', 'A2', 'B1', 'C1']])

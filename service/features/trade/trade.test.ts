@@ -15,7 +15,7 @@ import { account } from '../../records/masterData/accounts'
 import { counterparty } from '../../records/masterData/counterparties'
 import { project } from '../../records/masterData/projects'
 import { product, warehouse } from '../../records/goods/products'
-import { releaseSurplusSerials, countSurplusSerials } from '../../records/goods/serialNumbers'
+import { removeSurplusSerials, countSurplusSerials } from '../../records/goods/serialNumbers'
 import { employee } from '../../records/masterData/staff'
 import { closeAndMoveGoods } from '../../records/deals/closeDocument'
 import { commission } from '../../records/deals/commissions'
@@ -824,7 +824,7 @@ test('clearing purchases leaves no serial numbers, even if a stocktake has misse
   find(1)
   const short = countSurplusSerials(book)
   clearDatasets(book, ['purchase'])
-  releaseSurplusSerials(book, short)
+  removeSurplusSerials(book, short)
   expect(stock('GetProductSNList', { product_id: pot, status: 1 }).RecordCount).toBe(0)
 })
 

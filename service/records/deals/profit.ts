@@ -78,12 +78,12 @@ export function calculateProfit(
   // A discount on the document, or a total that was entered by hand, reduces the tax in proportion. Only what is deducted
   // beyond the goods reduces the carriage.
   const paid = Math.max(0, total_amount - carriage)
-  const tax_total = round(
+  const totalTax = round(
     amountBeforeTax === undefined
       ? goods && (deal.tax_amount * paid) / goods
       : Math.max(0, paid - amountBeforeTax),
   )
-  const tax = isSale ? sign * tax_total : 0
+  const tax = isSale ? sign * totalTax : 0
   const sale_price = isSale ? round(sign * total_amount - tax) : 0
   const links = Object.fromEntries(
     Object.entries(profitLinkKinds).map(([type, { figure }]) => [

@@ -28,7 +28,9 @@ const assemblyPartSql = (name: 'product_id' | 'quantity' | 'ratio') =>
 
 /**
  * Returns an SQL expression for the cost price of a product on a day: for one base unit, in yuan, 0 if unknown. A product
- * without a price costs as much as its assembly parts. `item` and `day` are SQL expressions, too.
+ * without a price costs as much as its assembly parts. `item`, the id of the product, and `day` are SQL expressions, too.
+ * `source` is usually `costPriceSource(book)`, which follows the company's settings; by default, all prices of the history
+ * count.
  */
 export const costPriceSql = (
   item: string,
@@ -52,8 +54,8 @@ export const costPrice = (book: Book, id: number, day = today(book)): number =>
   book.unrestricted.query<{ price: number }>(priceQueries[costPriceSource(book)], { id, day })[0]!.price
 
 /**
- * Returns the product with the purchase price that users see. If it has none, that is the cost of its assembly parts today,
- * or '' if these have no prices either.
+ * Returns the product with a purchase price for users to see. If it has none, `purchase_price` becomes today's cost of its
+ * assembly parts, or '' if they have no prices either.
  */
 export function withPurchasePrice<ShownProduct extends Pick<Product, 'id' | 'purchase_price'>>(
   book: Book,

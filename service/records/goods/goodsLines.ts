@@ -42,8 +42,8 @@ export const goodsLineFields = {
 type GoodsLine = Values<typeof goodsLineFields>
 
 /**
- * Returns the units of a product, the base unit first. `ratio` is the number of base units in one unit, `unitIndex` the
- * number in the names of the product's fields, such as 2 in `vice_unit2`, or 0 for the base unit.
+ * Returns the units of a product, the base unit first. `ratio` is how many base units one unit contains. `unitIndex` is 0
+ * for the base unit. For other units it is the number at the end of their fields in the product, such as 2 for `vice_unit2`.
  */
 export const productUnits = (product: Product) => [
   { unit: product.unit, ratio: 1, unitIndex: 0 as const },
@@ -67,8 +67,9 @@ export function findProductUnit(product: Product, name: string) {
 }
 
 /**
- * Fills in the unit, its ratio, the type and the specification of each line from its product. An empty unit becomes the base
- * unit, an unknown one is refused. A line that was filled in before keeps its ratio, unless its product or unit has changed.
+ * Returns document lines with the unit, its ratio, the product type and the specification filled in from their products. An
+ * empty unit becomes the base unit, an unknown one is refused. A line that was filled in before keeps its ratio, unless its
+ * product or unit has changed.
  */
 export const resolveLineUnits = <Line extends GoodsLine>(book: Book, lines: Line[]): Line[] =>
   lines.map((line) => {

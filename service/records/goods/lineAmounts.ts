@@ -11,13 +11,12 @@ interface PricedGoodsLine {
   amount?: number
 }
 /** Returns the price of a document line in yuan: without tax, for one of the line's unit. 0 if it has none. */
-
 export const linePrice = (side: DocumentSide, { sale_price = 0, purchase_price = 0 }: PricedGoodsLine) =>
   side === 'sales' ? sale_price : purchase_price
 
 /**
- * Calculates the amount of each line of a document without tax, in yuan. In sales, each line has its share of the document's
- * discount taken off.
+ * Returns the amount of each line of a document without tax, in yuan, in the order of the lines. In sales, the discount of
+ * the document is distributed over the lines and subtracted.
  */
 export function netLineAmounts(
   side: DocumentSide,

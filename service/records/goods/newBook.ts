@@ -33,7 +33,10 @@ const initialCategories: Record<string, string[]> = {
   invoicetype: ['增值税专用发票', '增值税普通发票'],
 }
 
-/** Adds an account book to a company, with its settings and initial records, and returns it. */
+/**
+ * Creates an account book in a company, with its settings and initial records, and returns it. `company` is the `Book` with
+ * the company's own records.
+ */
 export function createBook(company: Book, book_name: string, remark = ''): Book {
   const { id } = company.save(accountBook, {
     book_name,
@@ -52,8 +55,9 @@ export function createBook(company: Book, book_name: string, remark = ''): Book 
 }
 
 /**
- * Adds the records with which every book starts: categories, the cash account, a warehouse and units of measure. `isMissing`
- * returns whether those of a dataset are needed, for a book from which only some datasets were cleared.
+ * Adds the records with which every book starts: categories, the cash account, a warehouse and units of measure.
+ * `isMissing(dataset)` returns whether to add the records of a dataset; by default, all are added. Use it for a book from
+ * which only some datasets were cleared.
  */
 export function addInitialRecords({ db, id, actor }: Book, isMissing = (_: Dataset) => true): void {
   // These records have no creator, and don't appear in the operation log.

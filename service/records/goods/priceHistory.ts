@@ -59,9 +59,9 @@ function addManualPrice(
 }
 
 /**
- * Returns the manual prices of a product that is being saved, which are the purchase prices that users have typed: the
- * stored ones, and one more for each price that the form has changed. These are valid from today, or from the beginning if
- * the product is new.
+ * Returns the manual prices to store with a product that is being saved. Manual prices are purchase prices that users have
+ * typed. A price that differs from the stored product is added to the earlier ones, and is valid from today, or from the
+ * beginning if the product is new. An emptied price ends the earlier ones today.
  */
 export function mergeManualPrices(product: ProductPrices, book: Book): ManualPrices {
   const old = book.unrestricted.find(kinds.get('product')!, product.id, true) as ProductPrices | undefined
@@ -74,8 +74,8 @@ export function mergeManualPrices(product: ProductPrices, book: Book): ManualPri
 }
 
 /**
- * Returns the manual prices for a copy of a product in another book, where the records with the original prices don't exist.
- * The current purchase prices become manual ones.
+ * Returns the manual prices for a copy of a product in another book: the current purchase prices. The records from which the
+ * original got them don't exist there.
  */
 export const manualPricesOfCopy = (product: ProductPrices): ManualPrices =>
   unitPurchasePrices(product).reduce(
@@ -86,7 +86,10 @@ export const manualPricesOfCopy = (product: ProductPrices): ManualPrices =>
 /** Value of `until` for a price without an end. It sorts after every date. */
 const noEnd = '~'
 
-/** Returns the prices that a product itself adds to the price history: that of its opening stock, and the manual ones. */
+/**
+ * Returns the prices that a product itself adds to the price history: the cost price of its opening stock, and its manual
+ * prices.
+ */
 export function productPriceHistory({ id: product, cost_price, typed_prices }: ProductPrices): Price[] {
   const openingPrice = { day: '', until: '', said: 0, ratio: 1, price: Number(cost_price) || 0 }
   return [...(openingPrice.price ? [openingPrice] : []), ...typed_prices].map((entry) => ({
@@ -114,8 +117,9 @@ interface PricingRecord {
   dated?: string
 }
 /**
- * Returns the prices that a purchase or a receipt from production adds to the price history. Lines without a price or a
- * quantity add none. If the record has a date in the future, its prices are valid from the day on which that was entered.
+ * Returns the prices that a purchase or a receipt from production adds to the price history. Each `price` in `goods` is for
+ * a unit that contains `ratio` base units. Lines without a price or a quantity add none. If the record is dated in the
+ * future, its prices are valid from the day on which that date was entered.
  */
 export function recordPriceHistory(
   { id: said, date, price_mode, dated }: PricingRecord,
@@ -153,8 +157,9 @@ function latestPrice(book: Book, id: number, ratio: number): { price: number; da
 }
 
 /**
- * Updates the purchase prices of a product from the price history. The core calls it when that has changed. With
- * `areCleared`, the records that contained the prices were cleared: the product then keeps its prices, as manual ones.
+ * Updates the purchase prices of a product from the price history. The core calls it when the history has changed.
+ * `areCleared`: the history has changed because records were cleared from the book. Then the product keeps its purchase
+ * prices, as manual ones.
  */
 export function updatePurchasePrices(id: number, book: Book, { areCleared = false } = {}): void {
   const kind = kinds.get('product')!
@@ -183,8 +188,9 @@ interface LegacyPriceFields {
   price_origins?: { place: number; typed: number; typed_since: string }[]
 }
 /**
- * Converts the manual prices of a product from an older version of the database. The product keeps its purchase prices: one
- * that no record explains becomes a manual price after the latest record.
+ * Returns the manual prices (`typed_prices`) of a product that an older version of the database has stored, and removes the
+ * old fields for prices. The product keeps its purchase prices: if the price history doesn't lead to one of them, it becomes
+ * a manual price.
  */
 export function migrateManualPrices(
   product: ProductPrices & LegacyPriceFields,

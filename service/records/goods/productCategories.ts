@@ -21,8 +21,8 @@ export const childCategories = (rows: Category[], parent_id: number) =>
   rows.filter((row) => row.parent_id === parent_id)
 
 /**
- * Returns the ids of a category and of all categories below it, as a criterion for lists of products. Returns undefined,
- * which matches every product, if the id is empty or unknown.
+ * Returns the ids of a category and of all categories below it, to filter products by them. Returns undefined, which matches
+ * every product, if the id is empty or unknown.
  */
 export function categorySubtreeIds(book: Book, id: string | number | undefined): number[] | undefined {
   const top = Number(id) > 0 && book.find(category, id)
@@ -36,8 +36,8 @@ export function categorySubtreeIds(book: Book, id: string | number | undefined):
 }
 
 /**
- * Loads the categories and returns a function that gives the path of a category by its id, such as 食品->饮料->茶. The path of an
- * unknown id is ''.
+ * Returns a function that takes the id of a category and returns its path, such as 食品->饮料->茶, or '' if the id is unknown.
+ * Create the function before a loop, because creating it loads all categories.
  */
 export function categoryPathLookup(book: Book): (id: number) => string {
   const rows = (Object.keys(categoryModules) as ProductCategoryType[]).flatMap((type) =>
@@ -49,8 +49,8 @@ export function categoryPathLookup(book: Book): (id: number) => string {
 }
 
 /**
- * Returns the category for products whose own category was deleted, and creates it if the book has none. Users can't change
- * it.
+ * Returns the default category of products or services, and creates it if the book has none. Products whose own category was
+ * deleted belong to it. Users can't change it.
  */
 export const findOrCreateDefaultCategory = (book: Book, category_type: ProductCategoryType): Category =>
   book.first(category, { category_type, is_sys: 1 }) ??

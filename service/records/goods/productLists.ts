@@ -11,7 +11,10 @@ export const productTypesByFilter: Record<string, number[]> = {
   5: [5],
 }
 
-/** Returns the order that the company has set for lists of products, as an `order` of `book.list`. */
+/**
+ * Returns the order that the company has set for lists of products: a field name, with a minus in front if descending. Pass
+ * it to `book.list` as `order`.
+ */
 export const productListOrder = ({ settings }: Context) => {
   const field = settings.product_sort_field === 2 ? 'sort_id' : 'name_key'
   return settings.product_sort_type === 2 ? (`-${field}` as const) : field

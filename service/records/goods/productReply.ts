@@ -46,8 +46,8 @@ const modulesWithPrices = {
 } as const
 
 /**
- * Returns whether the user may see the sale prices (`sale`) and the purchase prices (`purchase`) of products, by his rights
- * to products. For reports.
+ * Returns whether the user can see the sale prices (`sale`) and the purchase prices (`purchase`) of products in reports.
+ * Forms and pickers show them to more users, see `canSeePricesInForms`.
  */
 export const canSeePrices = ({ hasRight }: Context) => {
   const canEdit = hasRight('stock_product_list.add') || hasRight('stock_product_list.edit')
@@ -58,8 +58,8 @@ export const canSeePrices = ({ hasRight }: Context) => {
 }
 
 /**
- * Returns whether the user may see the sale prices (`sale`) and the purchase prices (`purchase`) of products in forms and
- * pickers. This includes users who enter documents that need these prices.
+ * Returns whether the user can see the sale prices (`sale`) and the purchase prices (`purchase`) of products in forms and
+ * pickers. Users who can enter documents with these prices see them, even if reports hide them.
  */
 export const canSeePricesInForms = (context: Context) => {
   const { hasRight } = context
@@ -92,7 +92,7 @@ const priceFields = {
   ],
 } as const
 
-/** Returns the product without the prices that the user can't see in forms and pickers. They become ''. */
+/** Returns a copy of the product in which all prices that the user can't see in forms and pickers are ''. */
 export function hidePrices(product: Product, context: Context): Product {
   const visible = canSeePricesInForms(context)
   const hidden = (['sale', 'purchase'] as const).flatMap((side) => (visible[side] ? [] : priceFields[side]))
@@ -100,8 +100,9 @@ export function hidePrices(product: Product, context: Context): Product {
 }
 
 /**
- * Returns the prices of one of a product's units, in yuan. A unit without a price of its own costs `ratio` times as much as
- * the base unit. '' if that has no price either. `unitIndex` and `ratio` are those of `productUnits`.
+ * Returns the sale price and the purchase price of one unit of a product, in yuan. `unitIndex` and `ratio` identify the
+ * unit, see `productUnits`. A unit without a price of its own costs `ratio` times as much as the base unit, or '' if that
+ * has no price either.
  */
 export function unitPrices(product: Product, unitIndex: 0 | 1 | 2 | 3, ratio: number) {
   const multiplied = (price: number | '') => (price === '' ? '' : round(price * ratio, 8))
@@ -117,8 +118,9 @@ export function unitPrices(product: Product, unitIndex: 0 | 1 | 2 | 3, ratio: nu
 }
 
 /**
- * Returns the purchase price (`price`) that a new line starts with, for the unit with this name. `isFromParts` is true if
- * the product has no price and this is the cost of its assembly parts.
+ * Returns the purchase price (`price`, in yuan) with which a new document line starts, for the unit with the name
+ * `unitName`. `isFromParts` is true if the product has no price of its own, so that `price` is the cost of its assembly
+ * parts.
  */
 export function defaultPurchasePrice(book: Book, product: Product, unitName: string) {
   const { unitIndex = 0, ratio = 1 } = findProductUnit(product, unitName) ?? {}

@@ -74,7 +74,7 @@ export function parseSerialNumbers(typed: string[] = []): string[] {
 
 /**
  * Finds a serial number of a product. `currentWarehouseId` is the warehouse where it is now, or 0 if it isn't in stock.
- * Returns undefined for one that doesn't exist or has no stock movement any more.
+ * Returns undefined if the serial number doesn't exist, or if all its stock movements were deleted.
  */
 export function findSerialNumber(book: Book, product_id: number, serial_number: string) {
   const record = book.unrestricted.first(serialNumber, { product_id, serial_number })
@@ -88,8 +88,9 @@ export function findSerialNumber(book: Book, product_id: number, serial_number: 
 }
 
 /**
- * Creates a serial number, or reuses the record that already has this number. With `brings_itself`, it is in stock at once.
- * The caller checks that it isn't in stock yet.
+ * Creates a serial number, or reuses the record that already has this number. Without `brings_itself`, it isn't in stock
+ * until goods are received with it. With 1 (assigned to a piece in stock) or 2 (part of the opening stock), it is in stock
+ * immediately. The caller checks that it isn't in stock yet.
  */
 export function addSerialNumber(
   book: Book,
@@ -103,8 +104,8 @@ export function addSerialNumber(
 }
 
 /**
- * Returns a function that gives, by the id of a warehouse, how much of a product is there (in base units) and how many of
- * its serial numbers.
+ * Returns a function that takes the id of a warehouse. It returns how much of the product is in this warehouse, in base
+ * units (`stockQuantity`), and how many serial numbers of the product (`serialCount`).
  */
 export function stockAndSerialLookup(book: Book, product_id: number) {
   const stock = balances(book.unrestricted, 'stock', 'party', { item: product_id })
@@ -144,8 +145,8 @@ export function countStockWithoutSerial(book: Book, product_id: number): number 
 }
 
 /**
- * Returns whether pieces of a product have to be returned without serial numbers: customers have some, and none was sold
- * with a serial number.
+ * Returns whether returned pieces of a product need no serial numbers: customers still have some pieces, and none of them
+ * was sold with a serial number.
  */
 export const wasSoldWithoutSerials = (book: Book, product_id: number): boolean =>
   book.unrestricted.query(
@@ -159,9 +160,9 @@ export const wasSoldWithoutSerials = (book: Book, product_id: number): boolean =
   ).length > 0
 
 /**
- * Returns the warehouses whose serial numbers can be shipped from this one. Transfers and stocktakes move pieces without
- * recording their serial numbers. So if this warehouse has more pieces than serial numbers, those of warehouses with too
- * many serial numbers may be here. The result always includes the warehouse itself.
+ * Returns the ids of the warehouses whose serial numbers can be shipped from this warehouse: its own id, and sometimes
+ * others. Transfers and stocktakes move pieces without recording their serial numbers. So if this warehouse has more pieces
+ * than serial numbers, the missing ones may be recorded in warehouses that have too many.
  */
 export function possibleWarehouseIds(book: Book, product_id: number, warehouse_id: number): number[] {
   const countsOf = stockAndSerialLookup(book, product_id)
@@ -184,7 +185,7 @@ export const canLeaveWarehouse = (
 
 /**
  * Returns how many pieces of a product are in a warehouse without a serial number (`count`). `isWithoutAnySerial` is true if
- * there are such pieces and no serial numbers at all.
+ * there are such pieces and the warehouse has no serial numbers of the product at all.
  */
 export function warehouseStockWithoutSerial(book: Book, product_id: number, warehouse_id: number) {
   const { stockQuantity, serialCount } = stockAndSerialLookup(book, product_id)(warehouse_id)
@@ -193,8 +194,8 @@ export function warehouseStockWithoutSerial(book: Book, product_id: number, ware
 }
 
 /**
- * Assigns serial numbers to pieces that are in a warehouse without one. The stock doesn't change. Refuses serial numbers
- * that exist, and more than there are such pieces.
+ * Assigns new serial numbers to pieces that are in a warehouse without one. The stock doesn't change. Refuses serial numbers
+ * that already exist, and more serial numbers than there are pieces without one.
  */
 export function assignSerialNumbers(
   book: Book,
@@ -217,10 +218,10 @@ export const togglesSerialNumbers = (old: Product, { is_serial_number }: Request
   is_serial_number !== undefined && Number(is_serial_number) !== old.is_serial_number
 
 /**
- * Saves the serial numbers of a product's opening stock, which its form sends as one field `product_sn_<id>` for each
- * warehouse, separated by commas. Their number has to equal the opening stock; an empty field changes nothing. If this save
- * switches serial numbers on, they are assigned to pieces that are in stock now. `before` is the product before the save.
- * Does nothing for a product without serial numbers.
+ * Saves the serial numbers of a product's opening stock. The form sends them as one field `product_sn_<id>` for each
+ * warehouse, separated by commas. Their number has to equal the opening stock there. An empty field keeps the stored ones,
+ * unless the opening stock is 0. If this save switches serial numbers on, they are assigned to pieces that are in stock now.
+ * `before` is the product before the save, if it isn't new. Does nothing for a product without serial numbers.
  */
 export function saveOpeningSerials(
   book: Book,
@@ -259,8 +260,8 @@ export function saveOpeningSerials(
 }
 
 /**
- * Deletes the serial numbers of a product that no stock step has moved, or that were assigned to pieces in stock. The others
- * stay, because stock steps refer to them.
+ * Deletes the serial numbers of a product that is going to be deleted. Serial numbers that receipts or shipments refer to
+ * are kept, unless they were assigned to pieces in stock or belong to the opening stock.
  */
 export function removeSerialNumbers(book: Book, product_id: number): void {
   for (const { id, brings_itself } of book.unrestricted.all(serialNumber, { where: { product_id } }))
@@ -269,8 +270,9 @@ export function removeSerialNumbers(book: Book, product_id: number): void {
 }
 
 /**
- * Returns how many more serial numbers than pieces in stock each product has, by product id. A stocktake that finds fewer
- * pieces doesn't record which serial numbers are missing.
+ * Returns by how much the serial numbers of each product outnumber its pieces in stock, by product id; 0 if they don't.
+ * There is such a surplus after a stocktake that has found fewer pieces, because it doesn't record which serial numbers are
+ * missing.
  */
 export function countSurplusSerials(book: Book): Map<number, number> {
   const products = book.unrestricted.query<{ id: number; named: number; pieces: number }>(
@@ -283,11 +285,11 @@ export function countSurplusSerials(book: Book): Map<number, number> {
 }
 
 /**
- * Call it after documents were cleared. If a product now has more serial numbers than pieces in stock, the latest serial
- * numbers are removed from stock. `before` is the result of `countSurplusSerials` before the clearing: a surplus that
- * existed then stays.
+ * Removes serial numbers from stock, the newest first, if a product has more of them than pieces in stock. Call it after
+ * documents were cleared. `before` is the result of `countSurplusSerials` before the clearing: a surplus that existed then
+ * is kept.
  */
-export function releaseSurplusSerials(book: Book, before = new Map<number, number>()): void {
+export function removeSurplusSerials(book: Book, before = new Map<number, number>()): void {
   for (const [product_id, surplus] of countSurplusSerials(book)) {
     const added = surplus - (before.get(product_id) ?? 0)
     if (added <= 0) continue

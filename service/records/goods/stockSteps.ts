@@ -147,8 +147,8 @@ export interface GoodsOrder extends AnyRecord {
 }
 
 /**
- * Returns the rights that allow a user to add stock steps to an order. One of them is enough: the right to edit the order,
- * or for users who can open it, the right to edit other inbound or outbound orders.
+ * Returns the rights that allow a user to receive or ship goods of an order. One of these rights is enough: the right to
+ * edit the order, or if the user can open it, the right to edit other inbound or outbound orders.
  */
 export const stockStepRights = (
   context: Context,
@@ -171,9 +171,9 @@ export const listStockSteps = (book: Book, order: Pick<AnyRecord, 'id'>): StockS
   book.getOwned(order, stockStep)
 
 /**
- * Returns whether the goods of a line move by serial number, one by one. Goods that were sold before their product used
- * serial numbers are returned without. If the return doesn't refer to a line of the sale, that is assumed as long as no
- * piece was sold with a serial number.
+ * Returns whether the goods of a line are received or shipped by serial number, so that the user has to enter one for each
+ * piece. Goods that were sold without serial numbers are also returned without. `stepType` is only needed for returned sales
+ * that don't refer to a line of the original sale.
  */
 export const movesBySerialNumber = (
   book: Book,
@@ -199,8 +199,8 @@ const wasShippedWithoutSerials = (
   )
 
 /**
- * Returns the quantities that stock steps have already moved, by the id of the line and in base units: `total`, and the part
- * `withoutSerial`.
+ * Returns what the receipts or shipments of an order have already moved: two maps from the id of a line to a quantity in
+ * base units. `total` contains everything, `withoutSerial` only pieces without a serial number.
  */
 export function movedQuantities(book: Book, order: Pick<AnyRecord, 'id'>) {
   const [total, withoutSerial] = [new Map<number, number>(), new Map<number, number>()]
@@ -208,7 +208,7 @@ export function movedQuantities(book: Book, order: Pick<AnyRecord, 'id'>) {
     total.set(line_id, (total.get(line_id) ?? 0) + count)
     withoutSerial.set(line_id, (withoutSerial.get(line_id) ?? 0) + count - serials.length)
   }
-  return { total: total, withoutSerial: withoutSerial }
+  return { total, withoutSerial }
 }
 
 /** Quantity of each line that hasn't moved yet, in base units. */
@@ -226,9 +226,9 @@ function remainingInBaseUnit(
 }
 
 /**
- * Returns the quantity of each line that hasn't moved yet, by the id of the line. It is in the line's unit, or in base units
- * if the goods move by serial number. Services have 0. `stepType` is only needed for returned sales, whose goods may have
- * been sold without serial numbers.
+ * Returns the quantity of each line that hasn't been received or shipped yet, by the id of the line. It is in the line's
+ * unit, or in base units if the goods move by serial number. Services have 0. For returned sales, pass the `stepType`
+ * 'saleReturn', because their goods may have been sold without serial numbers.
  */
 export function remainingQuantities(
   book: Book,
@@ -242,7 +242,7 @@ export function remainingQuantities(
   return remaining
 }
 
-/** Returns the serial numbers that the stock steps of an order have moved, with the names of their products. */
+/** Returns the serial numbers that were received or shipped for an order, with the names of their products. */
 export const listMovedSerials = (book: Book, order: Pick<AnyRecord, 'id'>) =>
   listStockSteps(book, order).flatMap(({ lines }) =>
     lines.flatMap(({ product_name, serials }) =>
@@ -251,10 +251,11 @@ export const listMovedSerials = (book: Book, order: Pick<AnyRecord, 'id'>) =>
   )
 
 /**
- * Moves the goods of an order today and returns the new stock step, or undefined if nothing was left to move. Goods without
- * serial numbers move completely. Of goods with serial numbers, only those in `serials` move (by the id of the line), and in
- * addition as many pieces as `withoutSerial` allows (by the id of the product). This function subtracts the latter from
- * `withoutSerial`. Refuses serial numbers that aren't in the warehouse, or are already in stock.
+ * Receives or ships all goods of an order that haven't moved yet, dated today. Returns the new stock step, or undefined if
+ * nothing moved. Of products with serial numbers, only two groups of pieces move: those in `serials`, which contains serial
+ * numbers by the id of the line, and as many pieces without a serial number as `withoutSerial` allows by the id of the
+ * product. The function reduces the numbers in `withoutSerial` by what it has moved. Refuses to ship serial numbers that
+ * aren't in the warehouse, and to receive those that are already in stock.
  */
 export function addStockStep(
   book: Book,

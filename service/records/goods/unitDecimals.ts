@@ -2,8 +2,9 @@ import type { Book } from '../../core'
 import { unit } from './products'
 
 /**
- * Loads the units of measure and returns a function that tells whether quantities in a unit may have decimals (1) or not
- * (0). For a unit that isn't in the list, `fallbackUnit` counts. If that isn't either, decimals are allowed.
+ * Returns a function `allowDecimal(unitName, fallbackUnit)`. It returns 1 if quantities in this unit can have decimals,
+ * otherwise 0. `fallbackUnit` decides if the book's list of units doesn't contain the unit. If that is missing, too,
+ * decimals are allowed.
  */
 export function unitDecimalsLookup(book: Book): (name: string, fallbackUnit?: string) => number {
   const units = new Map(book.all(unit).map((each) => [each.unit_name, each.allow_decimal]))

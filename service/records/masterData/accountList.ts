@@ -6,8 +6,8 @@ import { getUserBookDefaults } from './userBookDefaults'
 // balances nor bank details.
 
 /**
- * Returns the payment accounts in the format of categories, optionally filtered by a keyword. `is_default` marks the user's
- * default account, or that of the book.
+ * Returns the payment accounts in the form of categories, for pages that select both in the same way. `keyword` filters
+ * them. `is_default` is 1 for the user's default account, or for that of the book if he has none.
  */
 export function listAccountsAsCategories(book: Book, user: User, keyword?: string) {
   const rules = chargeRulesById(book)
@@ -32,8 +32,8 @@ export function listAccountsAsCategories(book: Book, user: User, keyword?: strin
 export const chargeRulesById = (book: Book) => new Map(book.all(chargeRule).map((rule) => [rule.id, rule]))
 
 /**
- * Deletes a payment account. Refuses if it has movements other than its initial balance, or if a bill or an unapproved
- * record references it.
+ * Deletes a payment account. Refuses if anything but the initial balance was booked to it, or if a bill or an unapproved
+ * record refers to it.
  */
 export function removeAccount(book: Book, id: string | undefined): void {
   const { id: item } = book.get(account, id)

@@ -17,8 +17,9 @@ export const listCustomFields = (book: Book, keyword?: string) =>
   book.all(customField, { keyword, order: 'sort_id' })
 
 /**
- * Returns a function that converts the answers of a record into fields of a reply: `attribute` is one text for lists,
- * `attribute_list` contains titles and values for details. The field definitions are read only once.
+ * Returns a function that converts the custom field values of a record into two fields of a reply: `attribute` is one text
+ * for lists, `attribute_list` contains titles and values for detail pages. Create the function before a loop, because
+ * creating it reads the definitions of all custom fields.
  *
  *     const formatCustomFields = createCustomFieldFormatter(book)
  *     return { IncomeList: rows.map((bill) => ({ ...bill, ...formatCustomFields(bill) })) }
@@ -42,8 +43,8 @@ export function createCustomFieldFormatter(book: Book) {
 }
 
 /**
- * Returns the sums of all numeric custom fields over the records that match a filter, with their titles. Sums of 0 are
- * omitted.
+ * Returns the sum of each numeric custom field over the records that match a filter, with the title of the field. Sums of 0
+ * are omitted.
  */
 export function sumCustomFields<S extends Shape>(book: Book, kind: Kind<S>, filter: Filter<S>) {
   const numbers = listCustomFields(book).filter(
@@ -74,17 +75,18 @@ export const formatCustomFieldSums = <S extends Shape>(
     .join(' ')
 
 /**
- * Returns the answers of a request that creates several records at once, such as the parts of a split bill. `entered` is a
- * number that only these records share, such as `book.nextId()`: answers that have to be unique may repeat among them.
+ * Returns the custom field values of a request that creates several records with the same values, such as the parts of a
+ * split bill. `groupId` is a number that only these records share, such as `book.nextId()`. Values that have to be unique
+ * can then occur in all of them.
  */
-export const sharedCustomFieldValues = (fields: object, entered: number): CustomFieldValues => ({
+export const sharedCustomFieldValues = (fields: object, groupId: number): CustomFieldValues => ({
   ...(customFieldValues.fromRequest!(fields as RequestFields) as CustomFieldValues | undefined),
-  entered: `${entered}`,
+  entered: `${groupId}`,
 })
 
 /**
- * Refuses if another record has the same answer in a custom field that must be unique. Call it right after saving: the
- * refusal rolls the save back.
+ * Refuses if another record of the kind has the same value in a custom field that has to be unique. Call it right after
+ * saving: the refusal rolls the save back.
  */
 export function requireUniqueCustomFields(
   book: Book,

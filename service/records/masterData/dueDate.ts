@@ -21,10 +21,10 @@ const maxDays = 36_500
 
 /** Returns the due date of a bill (`YYYY-MM-DD`) by a credit period. '' if the date is invalid or no period was agreed. */
 export function calculateDueDate(
-  billed: string,
+  billDate: string,
   { rule, days, dayOfMonth, minDays, postponeWeekends }: CreditPeriod,
 ): string {
-  const start = Date.parse(billed.slice(0, 10))
+  const start = Date.parse(billDate.slice(0, 10))
   const isFixedDay = rule === 2
   if (Number.isNaN(start) || !(isFixedDay ? dayOfMonth : days)) return ''
 
@@ -46,16 +46,13 @@ export function calculateDueDate(
   return due.toISOString().slice(0, 10)
 }
 
-/**
- * Returns the due date of a bill by the credit period of its counterparty, '' if none was agreed. `billed` is the date of
- * the bill.
- */
+/** Returns the due date of a bill by the credit period that was agreed with its counterparty, or '' if none was agreed. */
 export const counterpartyDueDate = (
   party: StoredRecord<(typeof counterparty)['shape']>,
   side: 'receivable' | 'payable',
-  billed: string,
+  billDate: string,
 ) =>
-  calculateDueDate(billed, {
+  calculateDueDate(billDate, {
     rule: party[`${side}_account_period_rule`],
     days: party[`${side}_account_period_rule1`],
     dayOfMonth: party[`${side}_account_period_rule2`],

@@ -183,8 +183,9 @@ function earnedPoints(
 }
 
 /**
- * Gives the member the points that a payment earns by the current rules, replacing those that the payment's record gave
- * before. `method`: a recharge, or a payment from the balance or in cash. `amount` is in yuan.
+ * Gives the member the points that a payment earns by the current rules. They replace the points that the same payment gave
+ * before. `method` is 'recharge', 'balance' (an order paid from the balance) or 'cash' (an order paid with money). `amount`
+ * is in yuan.
  */
 export const awardPoints = (
   book: Book,
@@ -199,8 +200,8 @@ export const awardPoints = (
   )
 
 /**
- * Adds the money of an income bill and a bonus (`give_amount`) to the member's balance, and awards the points for it. The
- * bill owns both entries. Returns the balance entry.
+ * Adds the money of an income bill and a bonus (`give_amount`) to the member's balance, and awards the points for the
+ * recharge. The bill owns both entries, and they are deleted with it. Returns the balance entry.
  */
 export function rechargeBalance(
   book: Book,
@@ -221,8 +222,8 @@ export function rechargeBalance(
 }
 
 /**
- * Updates the balance and points that a bill has given its member, after the bill was changed. Does nothing if the bill has
- * given none. Refuses a counterparty that isn't a member.
+ * Updates the balance and the points that a member got by a bill. Call it after the bill was changed. Does nothing if the
+ * bill has given neither. Refuses if the bill's counterparty isn't a member.
  */
 export function syncEntriesWithBill(book: Book, bill: Bill): void {
   const [[entry], [points]] = [book.getOwned(bill, memberBalance), book.getOwned(bill, memberCredit)]
@@ -234,9 +235,9 @@ export function syncEntriesWithBill(book: Book, bill: Bill): void {
 }
 
 /**
- * Books the payment of an order from the member card: takes `balance` yuan and `points` from the member, and gives the
- * points that the payment earns. `worth` is what the points pay and `cash` the money paid otherwise, both in yuan. Replaces
- * the order's entries.
+ * Books the payment of an order from the member card. Takes `balance` yuan and `points` points from the member, which pay
+ * `worth` yuan. Then gives him the points that he earns with the balance and with `cash`, the yuan that he has paid
+ * otherwise. Replaces the entries that the order had before.
  */
 export function payFromCard(
   book: Book,
@@ -264,8 +265,8 @@ export function payFromCard(
 }
 
 /**
- * Returns what an order has earned and spent in points, before the order is reopened. It is stored as `former_points`, so
- * that the member gets the same points when the order is closed again, even if the rules have changed.
+ * Returns the points that a closed order has earned and spent. Call it before the order is reopened, and store the result in
+ * `former_points`. When the order is closed again, the member then gets the same points, even if the rules have changed.
  */
 export function snapshotPoints(book: Book, order: Document): PointsSnapshot {
   const cash = book.getOwned(order, income).filter(({ paytype_id }) => paytype_id > 0)
@@ -334,8 +335,8 @@ const pointsWorth = (book: Book, order: Document, spent: CreditEntry) =>
   spent.worth || amountPaidByPoints(book, order)
 
 /**
- * Returns how many of the points that have paid an order go back to the member with this return of goods, and what they are
- * worth in yuan. Both are 0 if no points have paid the order.
+ * Returns how many points the member gets back for a return of goods, and what they are worth in yuan. These points had paid
+ * the original order; both values are 0 if none had.
  */
 export function refundablePoints(book: Book, returnDocument: Document): { points: number; worth: number } {
   const order = returnDocument.relation_id
@@ -349,8 +350,8 @@ export function refundablePoints(book: Book, returnDocument: Document): { points
 }
 
 /**
- * Books the points of a return of goods. The member loses the points that the returned goods had earned, as far as there are
- * any left, and gets `refunded` points back, which had paid the goods. Replaces the entries of the return.
+ * Books the points of a return of goods. The member gets `refunded` points back, which had paid the goods. He loses the
+ * points that the returned goods had earned, but never more than he has. Replaces the entries that the return had before.
  */
 export function adjustPointsForReturn(book: Book, returnDocument: Document, refunded: number): void {
   const { relation_id: order, payee_id } = returnDocument

@@ -40,9 +40,9 @@ function parseCardRefund(
 }
 
 /**
- * Returns how much of an order a point can pay, in yuan (0 if points can't pay), and how many points can be used at most.
- * The current rules apply. If the order was paid with points before it was reopened and they would now be worth less, their
- * old worth applies, and no more points than then can be used.
+ * Returns how much of an order one point pays, in yuan (0 if points can't pay), and how many points can be used at most.
+ * Normally, the current rules apply. If the order was paid with points before it was reopened, and they would now pay less,
+ * their previous value applies, and the previous number of points is the maximum.
  */
 export function pointsPaymentTerms(
   book: Book,
@@ -57,8 +57,8 @@ export function pointsPaymentTerms(
 }
 
 /**
- * Reads from a request how much the member card pays of a document: `offset_balance` in yuan and `offset_integral` points.
- * For a return, reads the points that go back to the card. Refuses payments that exceed the total, or that the rules don't
+ * Reads from a request how much the member card pays of a document: `balance` in yuan, and `points` that pay `worth` yuan.
+ * For a return of goods, `points` are refunded to the card. Refuses payments that exceed the total, or that the rules don't
  * allow.
  */
 export function parseCardPayment(book: Book, document: Document, fields: RequestFields): CardPayment {
@@ -81,9 +81,9 @@ export function parseCardPayment(book: Book, document: Document, fields: Request
 }
 
 /**
- * Books everything that closing a document changes for its member: the payment from the card, the points earned, and the
- * packages sold. For a return, it refunds the points and removes the points earned and the packages. `card` comes from
- * `parseCardPayment`.
+ * Books everything that closing a document changes for its member. For a sale, these are the payment from the card, the
+ * points earned and the packages sold. A return refunds points, and removes the points earned and the packages. `card` comes
+ * from `parseCardPayment`, `accounts` contains what was paid in money.
  */
 export function updateMemberCard(
   book: Book,
@@ -98,8 +98,8 @@ export function updateMemberCard(
 }
 
 /**
- * Returns the points and packages that a closed order has given its member, as fields of the order. They are saved when the
- * order is reopened, so that closing it again gives the same.
+ * Returns the points and packages that a closed order has given its member, as fields to save in the order when it is
+ * reopened. Closing the order again then gives the same points and packages.
  */
 export const snapshotCard = (book: Book, order: Document) => ({
   former_points: order.is_member_order ? snapshotPoints(book, order) : [],

@@ -71,7 +71,10 @@ export const memberPackage = defineKind(
 )
 export type MemberPackage = StoredRecord<(typeof memberPackage)['shape']>
 
-/** Returns the `where` filter for a member's packages that haven't expired on `today` and have uses left. */
+/**
+ * Returns the `where` filter for a member's packages that haven't expired on `today` and have uses left. Without a member
+ * id, it matches nothing.
+ */
 export const usablePackageFilter = (memberId: number | string | undefined, today: string) => ({
   payee_id: Number(memberId) || -1,
   last_day: { from: today },

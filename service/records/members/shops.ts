@@ -31,8 +31,9 @@ export const canAccessAllShops = ({ user_type }: User, rights?: { is_shop_manage
   user_type === 1 || rights?.is_shop_manager === 1
 
 /**
- * Changes the given shop rights of a user; the others stay. `shops` are ids. A new default shop is added to the user's
- * shops. If he loses access to his default shop, he has no default any more.
+ * Changes in which shops a user works. Only the given fields change. `shops` are the ids of all his shops, `is_shop_manager`
+ * '1' gives him access to every shop. A new default shop is added to his shops. If he loses access to his default shop, he
+ * has none any more.
  */
 export function saveShopRights(
   book: Book,

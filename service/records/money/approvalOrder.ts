@@ -2,8 +2,8 @@ import type { Book, Kind } from '../../core'
 import { requiredApproval } from '../../core/approvals'
 
 /**
- * Decides which of the two records of an offset owns the other, so that they are approved together: it comes first in the
- * result. That is the first one, unless only the second needs approval. The approvers depend on the department and project.
+ * Orders the two records of an offset. The first in the result must own the other, so that both are approved together. The
+ * order stays as given, unless only the second record needs approval in this department and project.
  */
 export function orderByApproval<OffsetRecord extends { kind: Kind }>(
   book: Book,

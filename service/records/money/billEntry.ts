@@ -14,35 +14,35 @@ import { type Bill, type BillSide, billSides, expenditure } from './bills'
 export type BillFields = Record<string, unknown>
 
 /**
- * Creates a bill, or changes the one with the id `fields.id`. Forms, instalments, schedules and documents use it. `debts`
- * are the debts that the bill is to settle. Without them, the fields of the bill decide what it settles.
+ * Creates an income or expense bill, or changes the one with the id `fields.id`. The fields can be texts from a request or
+ * typed values. `debts` are the debts that the bill settles. Without them, the fields decide whether it settles any.
  */
 export function saveBill(context: Context, side: BillSide, fields: BillFields, debts?: SettledDebt[]): Bill {
   const { book } = context
   const { kind } = side
-  const old = Number(fields.id) > 0 ? book.get(kind, Number(fields.id), true) : undefined
+  const existing = Number(fields.id) > 0 ? book.get(kind, Number(fields.id), true) : undefined
   // The form sends 1 only if the user has seen the open debts and wants to settle them now, even if the bill has settled
   // some before.
   const isRequested = Number(fields.is_receivablepayable_offset) === 1
-  if (isRequested && old?.is_receivablepayable_offset && !old.is_recyclebin)
-    book.patch(kind, old.id, { is_receivablepayable_offset: 0 })
+  if (isRequested && existing?.is_receivablepayable_offset && !existing.is_recyclebin)
+    book.patch(kind, existing.id, { is_receivablepayable_offset: 0 })
   const bill = book.save(
     kind,
-    { ...fields, ...derivedFields(fields, old), ...(debts && { is_receivablepayable_offset: 0 }) },
-    old?.id,
+    { ...fields, ...derivedFields(fields, existing), ...(debts && { is_receivablepayable_offset: 0 }) },
+    existing?.id,
     {
       serverOnly: {
-        settled_list: debts ? toSettledList(debts) : isChanged(fields, 'payee_id', old) ? [] : undefined,
+        settled_list: debts ? toSettledList(debts) : isChanged(fields, 'payee_id', existing) ? [] : undefined,
       },
     },
   )
   if (!bill.paytype_id && !bill.paytype_list.length) refuse('支付账户不能为空')
   if ([bill, ...bill.paytype_list].some(({ charge_amount }) => charge_amount < 0)) refuse('手续费不能小于0')
-  requireVisibleTask(book, kind.name, bill, old)
+  requireVisibleTask(book, kind.name, bill, existing)
   if (kind === expenditure)
     if (bill.relation_type === 2) applyClaimPayment(book, bill)
     else syncPettyCashUse(book, bill)
-  if (old) syncOffsetBill(book, side, bill)
+  if (existing) syncOffsetBill(book, side, bill)
   requireUniqueCustomFields(book, kind, bill)
   return bill
 }
@@ -59,11 +59,11 @@ export function requireChargeWithinAmount({ hasRight }: Context, { module }: Bil
 
 const toSettledList = (debts: SettledDebt[]) => debts.map((debt) => ({ bad_amount: 0, ...debt, payee_id: 0 }))
 
-const isChanged = (fields: BillFields, name: 'category_id' | 'payee_id', old?: Bill) =>
-  !!old && fields[name] !== undefined && Number(fields[name]) !== old[name]
+const isChanged = (fields: BillFields, name: 'category_id' | 'payee_id', existing?: Bill) =>
+  !!existing && fields[name] !== undefined && Number(fields[name]) !== existing[name]
 
 /** Fields that depend on others in the request, and fields that a request can't change. */
-function derivedFields(fields: BillFields, old?: Bill) {
+function derivedFields(fields: BillFields, existing?: Bill) {
   const list: Bill['paytype_list'] = billSides.income.kind.shape.paytype_list.parse(
     fields.paytype_list ?? '',
     'paytype_list',
@@ -72,17 +72,17 @@ function derivedFields(fields: BillFields, old?: Bill) {
   const isFromEntryForm = fields.is_duplicate_bill_judgment !== undefined
   return {
     // The record that a bill was made from can't be changed, because the bill has paid for it.
-    ...(old && { relation_id: undefined, relation_type: undefined }),
+    ...(existing && { relation_id: undefined, relation_type: undefined }),
     ...(isFromEntryForm && { charge_id: fields.charge_id ?? 0, charge_amount: fields.charge_amount ?? 0 }),
-    ...(isChanged(fields, 'payee_id', old) && {
+    ...(isChanged(fields, 'payee_id', existing) && {
       is_receivablepayable_offset: fields.is_receivablepayable_offset ?? 0,
     }),
-    ...(isChanged(fields, 'category_id', old) && {
+    ...(isChanged(fields, 'category_id', existing) && {
       category_id2: fields.category_id2 ?? 0,
       category_name2: fields.category_name2 ?? '',
     }),
     ...(Number(fields.bad_amount) > 0 && subtractWriteOff(fields)),
-    ...splitBillFields(fields, list, old),
+    ...splitBillFields(fields, list, existing),
   }
 }
 
@@ -96,14 +96,18 @@ function subtractWriteOff({ money, bad_amount }: BillFields) {
 const clearedFields = { paytype_id: 0, bad_amount: 0, is_petty_cash_offset: 0 }
 
 /** Fields of a bill that is split over several accounts. Its parts have the categories, accounts and charges. */
-function splitBillFields(fields: BillFields, list: Bill['paytype_list'], old?: Bill) {
-  if (old?.paytype_list.length) {
-    if (Number(fields.money ?? old.money) !== old.money) refuse('多账户账单不能修改金额,请删除后重新添加')
-    const unchanged = [...Object.keys(old.paytype_list[0]!), 'paytype_list'].map((name) => [name, undefined])
+function splitBillFields(fields: BillFields, list: Bill['paytype_list'], existing?: Bill) {
+  if (existing?.paytype_list.length) {
+    if (Number(fields.money ?? existing.money) !== existing.money)
+      refuse('多账户账单不能修改金额,请删除后重新添加')
+    const unchanged = [...Object.keys(existing.paytype_list[0]!), 'paytype_list'].map((name) => [
+      name,
+      undefined,
+    ])
     return { ...Object.fromEntries(unchanged), ...clearedFields }
   }
   if (!list.length) return
-  if (old) refuse('不能多笔账单更新')
+  if (existing) refuse('不能多笔账单更新')
   const sum = (name: 'money' | 'charge_amount') => round(list.reduce((total, row) => total + row[name], 0))
   if (sum('money') !== Number(fields.money)) refuse('账单金额与各账户金额之和不一致')
   // Only the accounts of the parts pay such a bill.

@@ -27,8 +27,8 @@ export function canOpenSource(context: Context, { relation_id }: Pick<Bill, 'rel
 }
 
 /**
- * Returns the row of a related record for the detail page of a bill or a debt, as a list with one row. The row's id is 0 if
- * the user may see the list of such records but not open this one. The list is empty if the user may not see them at all.
+ * Returns a list with the row of a related record, for the detail page of a bill or a debt. The row's id is 0 if the user
+ * may see such records in lists but not open this one. The list is empty if the user may not see them at all.
  */
 export function relatedRowIfVisible<Row extends { id: number }>(
   context: Context,

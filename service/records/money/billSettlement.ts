@@ -107,8 +107,8 @@ interface Bill {
 }
 
 /**
- * Creates the `deriveFields` of a kind of bill. They calculate which debts the bill settles, and what advances and petty
- * cash pay of it. A bill that needs more than there is gets refused.
+ * Creates the `deriveFields` function of a kind of bill. It calculates which debts the bill settles, and what advances and
+ * petty cash pay of it. It refuses a bill that needs more of these than there is.
  */
 export const deriveSettlement = (side: SettlementSide) => (bill: Bill, book: Book) => {
   const advance_type = bill.paytype_id === side.advance.account ? bill.advance_type || advanceTypes.goods : 0
@@ -118,7 +118,7 @@ export const deriveSettlement = (side: SettlementSide) => (bill: Bill, book: Boo
     advance_type,
     ...deriveAdvanceNumber(side)({ ...bill, advance_type }, book),
     settled_list: calculateSettledDebts(side, bill, book, previous),
-    // Only an expense is paid by it.
+    // Petty cash pays expenses only.
     petty_cash_list: side === settlementSides.expenditure ? calculatePettyCashUse(bill, book, previous) : [],
   }
 }
@@ -214,19 +214,19 @@ function calculateSettledDebts(
     const keepsDebts = !oldestFirst || (isSamePayment && previousDebts.every(({ isWhole }) => isWhole))
     return withCounterparty(allocateToDebts(keepsDebts ? previousDebts : open, money))
   }
-  let chosen: SettledDebt[] = settled_list
-  if (sumSettledDebts(chosen) > money) {
+  let selected: SettledDebt[] = settled_list
+  if (sumSettledDebts(selected) > money) {
     if (bill.audit_status !== rejected)
-      refuse(`该账单已核销${debt}${formatAmount(sumSettledDebts(chosen))},金额不能小于核销金额`)
+      refuse(`该账单已核销${debt}${formatAmount(sumSettledDebts(selected))},金额不能小于核销金额`)
     // A rejected bill has settled nothing yet. With a smaller amount it settles less.
-    chosen = allocateToDebts(
-      chosen.map(({ id, money: open }) => ({ id, open })),
+    selected = allocateToDebts(
+      selected.map(({ id, money: open }) => ({ id, open })),
       money,
     )
   } else if (isSameSelection && previous.isInEffect) return settled_list
-  const wasOverpaid = isSamePayment && chosen.some(({ id }) => wasOpenAmountAtMost(-0.01, book, ledger, id))
-  requireOpenAmounts(book, debt, open, chosen, { isPayment: true, wasOverpaid })
-  return withCounterparty(chosen)
+  const wasOverpaid = isSamePayment && selected.some(({ id }) => wasOpenAmountAtMost(-0.01, book, ledger, id))
+  requireOpenAmounts(book, debt, open, selected, { isPayment: true, wasOverpaid })
+  return withCounterparty(selected)
 }
 
 function calculatePettyCashUse(

@@ -7,8 +7,8 @@ interface Bill {
 }
 
 /**
- * Returns the debts that a bill settles after it was copied to another book. Debts are copied with their open amount only.
- * So a settlement counts only if it was made after the debt was copied, and only up to the amount that is open there.
+ * Returns the debts that the copy of a bill settles in another book. Debts are copied with their open amount only. So a
+ * settlement counts only if it was made after the debt was copied, and only up to the amount that is open there.
  */
 export const copySettledDebts = (
   { id: bill, settled_list }: Bill,

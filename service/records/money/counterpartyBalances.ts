@@ -87,8 +87,9 @@ export function counterpartyBalance(book: Book, balanceType: string | undefined,
 }
 
 /**
- * Creates a filter for pickers: it returns whether a counterparty has a balance of this type, given its id. Returns
- * undefined if all counterparties should be offered: the operation adds to the balance, or the user may not see it.
+ * Returns a filter for pickers of counterparties. Given an id, it says whether the counterparty has a balance of this type
+ * above 0. Returns undefined if the picker should offer all counterparties: the operation adds to the balance, or the user
+ * may not see it.
  */
 export function createBalanceFilter(
   context: Context,

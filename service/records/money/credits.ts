@@ -14,8 +14,8 @@ interface OffsetOptions {
 }
 
 /**
- * Offsets a credit (a debt below 0) against the open debts of its counterparty, as far as they go. The rest of the credit
- * stays open. Returns the saved offset.
+ * Offsets a credit (a debt below 0) against the open debts of its counterparty, as far as they go. The debt with the id
+ * `first` comes first. The rest of the credit stays open. A document can own the offset (`owner`). Returns the saved offset.
  */
 export function offsetCredit(
   book: Book,

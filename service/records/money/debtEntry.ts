@@ -7,13 +7,13 @@ import { requireVisibleTask } from './taskBills'
 // Saves receivables and payables, and builds their replies.
 
 /**
- * Creates a debt, or changes the one with the id `fields.id`. The fields can be texts from a request or typed values. Forms,
- * instalments and schedules use it. Documents create their debts with `book.setOwned` instead.
+ * Creates a receivable or payable, or changes the one with the id `fields.id`. The fields can be texts from a request or
+ * typed values. Documents create their debts with `book.setOwned` instead.
  */
 export function saveDebt({ book }: Context, { kind }: DebtSide, fields: Record<string, unknown>): Debt {
-  const old = book.find(kind, Number(fields.id) || 0, true)
+  const existing = book.find(kind, Number(fields.id) || 0, true)
   const debt = book.save(kind, fields, Number(fields.id) || 0)
-  requireVisibleTask(book, kind.name, debt, old)
+  requireVisibleTask(book, kind.name, debt, existing)
   requireUniqueCustomFields(book, kind, debt)
   return debt
 }
@@ -42,5 +42,8 @@ const orders: Record<number, '-add_time' | '-date' | 'add_time' | 'date'> = {
   3: 'add_time',
   4: 'date',
 }
-/** Returns the order of a list of debts for the request field `sort_order`: by default the latest entries first. */
+/**
+ * Returns the order of a list of debts for the request field `sort_order`: 1 latest entry first (also if it is empty), 2
+ * latest date first, 3 earliest entry first, 4 earliest date first.
+ */
 export const parseDebtOrder = ({ sort_order }: RequestFields) => orders[Number(sort_order)] ?? '-add_time'

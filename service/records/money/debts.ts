@@ -132,7 +132,10 @@ function createBalanceRule(side: 'receivable' | 'payable', title: string): Balan
       : refusal
   }
 }
-/** Returns whether the open amount of a debt was ever `amount` or less, before its last posting. */
+/**
+ * Returns whether the open amount of a debt was ever `amount` (in yuan) or less, before its last posting. `item` is the id
+ * of the debt.
+ */
 export const wasOpenAmountAtMost = (amount: number, book: Book, ledger: string, item: number) =>
   book.query(
     `select 1 from movements where book = @book and ledger = @ledger and item = @item and yuan(balance) <= @left

@@ -33,7 +33,7 @@ export type ShareholderBill = StoredRecord<typeof equityFields>
 
 const commonOptions = {
   dataset: 'equity',
-  category_id: false, // the books' own categories have ids of their own
+  category_id: false, // The ids are fixed numbers, not records of the book's categories.
   module: 'investmentbonus_list',
   canBeRestored: true,
   required: {

@@ -32,8 +32,8 @@ interface Invoiced {
 }
 
 /**
- * Creates a function that returns `invoiced_amount`, the amount invoiced although the record needs no invoice. It is 0 for a
- * record that needs one.
+ * Creates the `deriveFields` function of a kind of bill or debt. It calculates `invoiced_amount`: how much of a record that
+ * needs no invoice was invoiced all the same, in yuan. For a record that needs an invoice it is 0.
  */
 export const deriveInvoicedAmount =
   (side: InvoiceLedgerSide) =>

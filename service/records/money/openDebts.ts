@@ -50,8 +50,9 @@ export const canOverpay = ({ settings }: Book, open: number, wasOverpaid = false
   open > 0 && (wasOverpaid || settings.receivable_payable_balance_minus === 1)
 
 /**
- * Refuses amounts that exceed the open amount of their debt, and amounts below 0. `title` is the name of such debts in the
- * message. If the amounts are payments (`isPayment`), they may exceed the debt as described at `canOverpay`.
+ * Refuses amounts below 0 and amounts that exceed the open amount of their debt. Payments (`isPayment`) may exceed it if the
+ * company allows that, or if the same payment has already done so before (`wasOverpaid`). `title` names the kind of debt in
+ * the message.
  */
 export function requireOpenAmounts(
   book: Book,

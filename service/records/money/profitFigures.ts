@@ -248,8 +248,8 @@ const sumQuery = ({ rows, rowsWithGroup }: FigureQuery) =>
     : '')
 
 /**
- * Adds up the figures for each project, department, category or account. In the rows, `of` is its id, or 0 for records
- * without one.
+ * Adds up the profit figures, such as income and charges, of the records that match the criteria. Returns a row for each
+ * figure and each project, department, category or account, with its id in `of` (0 for records without one).
  */
 export const sumFigures = (book: Book, criteria: ProfitCriteria, grouping: FigureGrouping) =>
   book.query<FigureSum>(
@@ -262,7 +262,8 @@ export type ProfitFigures = Record<ProfitFigure, number>
 const noFigures = Object.fromEntries(Object.keys(profitSigns).map((name) => [name, 0])) as ProfitFigures
 
 /**
- * Calculates the figures for each project, department, category or account, by its id. Ids without any records are missing.
+ * Calculates all profit figures for each project, department, category or account. Returns them by its id, in yuan. Ids
+ * without any records are missing.
  */
 export function calculateFiguresByGroup(
   book: Book,
@@ -276,8 +277,8 @@ export function calculateFiguresByGroup(
 }
 
 /**
- * Calculates the figures of one project, or of all projects if `project` is 0. Returns a function that takes a project id
- * and returns its figures. Figures without records are 0.
+ * Calculates the profit figures of one project, or of all projects if `project` is 0. Returns a function that takes a
+ * project id and returns its figures in yuan. Figures without records are 0.
  */
 export function calculateProjectFigures(
   book: Book,
@@ -296,8 +297,8 @@ export const calculateProfit = (figures: ProfitFigures) =>
   )
 
 /**
- * Lists the records behind some figures of a project, newest first, if they are of the given kinds. `size` and `offset`
- * select the page. Each row contains the number of all records as `count`.
+ * Lists the records behind the profit figures of a project, newest first. Only records of the given kinds are returned.
+ * `size` and `offset` select the page, and `count` in each row is the number of all records.
  */
 export function listRecordsInFigures(
   book: Book,
@@ -321,8 +322,8 @@ export function listRecordsInFigures(
 }
 
 /**
- * Returns the ids of the bills in a project's ledger, which is sorted by payment: the project's own bills, and all bills
- * that settle its debts.
+ * Returns the ids of the bills that belong to a project by payment: its own bills, and all bills that have settled its
+ * debts.
  */
 export const findProjectBillIds = (book: Book, project: string | undefined): number[] =>
   book

@@ -25,8 +25,8 @@ export const taskBillCountEffects =
 export const taskCostEffects = (side: string, record: TaskLink, amount: number): Effect[] =>
   isForTask(side, record) ? [{ ledger: 'taskBills', item: record.relation_id, amount }] : []
 
-/** Refuses a bill or a debt for an outsourcing task that the user can't see. `old` is the record before the change. */
-export function requireVisibleTask(book: Book, side: string, record: TaskLink, old?: TaskLink): void {
-  if (isForTask(side, record) && old?.relation_id !== record.relation_id)
+/** Refuses a bill or a debt for an outsourcing task that the user can't see. `previous` is the record before the change. */
+export function requireVisibleTask(book: Book, side: string, record: TaskLink, previous?: TaskLink): void {
+  if (isForTask(side, record) && previous?.relation_id !== record.relation_id)
     book.get(kinds.get('outTask')!, record.relation_id)
 }

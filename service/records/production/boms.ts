@@ -82,8 +82,8 @@ export const bomMaterial = defineKind(
 )
 
 /**
- * Applies renamed units of a product to all bills of materials and assembled products that contain it. Call it after the
- * product was saved. Documents keep the old names, so the product stores which unit each of them means now.
+ * Applies renamed units of a product to the bills of materials and assembled products that contain it. Call it after the
+ * product was saved. Documents keep the old names, so the product also stores the new name for each old one.
  */
 export function updateRenamedUnits(book: Book, oldProduct: Product, newProduct: Product): void {
   const units = productUnits(newProduct)
@@ -125,8 +125,8 @@ export function updateRenamedUnits(book: Book, oldProduct: Product, newProduct: 
 type Procedure = Pick<StoredRecord<typeof procedureFields>, 'charging_type' | 'employee_list'>
 
 /**
- * Adds to a procedure the texts that pages show: the type of charging, the names of its employees, and a short form of these
- * ("张三等2人").
+ * Adds texts for pages to a procedure: how it is paid (by the piece or by the hour), the names of its employees, and a short
+ * form of these names ("张三等2人").
  */
 export const toProcedureReply = <P extends Procedure>(procedure: P) => {
   const [first] = procedure.employee_list
@@ -142,7 +142,9 @@ export const toProcedureReply = <P extends Procedure>(procedure: P) => {
 export const sortProcedures = <P extends { execution_order: number }>(procedures: P[]): P[] =>
   procedures.toSorted((one, other) => one.execution_order - other.execution_order)
 
-/** Counts the records of a kind that each owner has. Returns a function from the owner's id to the number. */
+/**
+ * Counts the records of a kind that each owner has. Returns a function that takes the id of an owner and returns the number.
+ */
 export function countOwnedRecords(book: Book, kind: string, ownerIds: number[]): (id: number) => number {
   const rows = book.unrestricted.query<{ id: number; count: number }>(
     `select owner_id as id, count(*) as count from records

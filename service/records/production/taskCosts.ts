@@ -27,8 +27,8 @@ export function calculateTaskCost(book: Book, task: Pick<Task, 'id'>, { atLeastP
 }
 
 /**
- * Divides the cost of a task by the quantity of its product. Returns yuan with 4 digits. Returns 0 if the task has several
- * products, since the cost of each is unknown.
+ * Returns the cost of one piece: the cost of a task divided by the quantity of its product, in yuan with 4 digits. Returns 0
+ * if the task has several products, since the cost of each is unknown.
  */
 export function costPerProduct(cost: number, products: { quantity: number | string }[]): number {
   const quantity = products.length === 1 ? Number(products[0]!.quantity) : 0

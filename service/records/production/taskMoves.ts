@@ -204,9 +204,9 @@ interface ProductLine extends Values<typeof goodsLineFields> {
 }
 
 /**
- * Returns a function that gives the maximum quantity of a material that can be issued (1) or returned (2), in the line's
- * unit. The stock of the warehouse limits what can be issued, so without `warehouseId` it is 0 for all goods that are kept
- * in stock.
+ * Returns a function that calculates the maximum quantity of a material, in the line's unit. `direction` 1: how much can be
+ * issued from the warehouse to the task. Without `warehouseId`, that is 0 for all goods that are kept in stock. `direction`
+ * 2: how much can be returned to a warehouse.
  */
 export function maxMaterialQuantity(
   book: Book,
@@ -221,8 +221,8 @@ export function maxMaterialQuantity(
 }
 
 /**
- * Returns a function that gives the maximum quantity of a product that can be stocked in (1) or returned (2), in the line's
- * unit.
+ * Returns a function that calculates the maximum quantity of a product, in the line's unit. `direction` 1: how much can be
+ * stocked in, because it has passed inspection. `direction` 2: how much can be returned from the stock to the task.
  */
 export const maxProductQuantity = (direction: MoveDirection) => (line: ProductLine) =>
   direction === 2
@@ -254,8 +254,9 @@ const nothingToMoveErrors: Partial<Record<GoodsRole, [string, string]>> = {
 }
 
 /**
- * Saves a stock movement of a running task, dated today, and returns it. Lines without a quantity are left out. Refuses a
- * missing or disabled warehouse, quantities above their maximum, and more than there is in stock.
+ * Moves goods between a running task and a warehouse. Saves the stock movement, dated today, and returns it. `direction` 1
+ * issues material or stocks products in, 2 returns them. Lines with the quantity 0 are left out. Refuses a missing or
+ * disabled warehouse, quantities above their maximum, and more than there is in stock.
  */
 export function moveTaskGoods(
   book: Book,
@@ -296,8 +297,8 @@ function requireStock(book: Book, { warehouse_id, lines }: TaskMove): void {
 }
 
 /**
- * Deletes a stock movement, which reverses its effects on the stock. Refuses to delete an issue whose material was already
- * used or returned.
+ * Deletes a stock movement of a task, which reverses its effects on the stock. Refuses if the task is neither running nor
+ * void, or if the movement issued material that was already used or returned.
  */
 export function deleteTaskMove(book: Book, id: number | string | undefined): void {
   const record = book.get(taskMove, id)

@@ -137,8 +137,8 @@ export type QuickTask = StoredRecord<(typeof quickTask)['shape']>
 export const taskKinds: TaskKind[] = [task, outTask, quickTask]
 
 /**
- * Returns the fields `task_id` and `task_name`, for declaring a kind of record that belongs to a task. `kinds`: the kinds of
- * task that can own such records.
+ * Returns the definitions of the fields `task_id` and `task_name`, for a kind of record that belongs to a task. `kinds` are
+ * the kinds of task that can own such records.
  */
 export const taskReferenceFields = (kinds: TaskKind[] = taskKinds) => ({
   task_id: idOf(
@@ -267,8 +267,8 @@ export const taskState = ({ ended, audit_status }: Pick<Task, 'ended' | 'audit_s
   [taskStates.draft, taskStates.awaitingApproval, taskStates.draft, taskStates.running][audit_status]!
 
 /**
- * Returns the filter that finds tasks in a state in a query. `state`: a code in `taskStates` as text. An empty or unknown
- * one finds all tasks.
+ * Returns the query conditions for tasks with this state: '1' draft, '2' awaiting approval, '3' running, '4' completed, '5'
+ * void. An empty or unknown state matches all tasks.
  */
 export const taskStateFilter = (state: string | undefined) =>
   ({
@@ -295,8 +295,7 @@ const notRunningMessages: Record<number, string> = {
   [taskStates.void]: '该任务已作废,不能继续操作',
 }
 /**
- * Refuses the request unless the task is running. `allowVoid`: accepts a void task, too. Its records can still be deleted,
- * so that users can correct the stock by hand.
+ * Refuses the request unless the task is running. `allowVoid`: also accepts a void task. Use it to delete records of a task.
  */
 export function requireRunningTask(task: Task, { allowVoid = false } = {}): void {
   const state = taskState(task)

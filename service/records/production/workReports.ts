@@ -157,7 +157,7 @@ export type Work = StoredRecord<(typeof work)['shape']>
 export const listExecutionWork = ({ unrestricted }: Book, execution_id: number): Work[] =>
   unrestricted.all(work, { where: { execution_id }, order: 'id' })
 
-/** Marks all work of the book as unpaid. Call it after the wage sheets were cleared from the book. */
+/** Marks all reported work of the book as unpaid. Call it after the wage sheets were cleared from the book. */
 export function markWorkUnpaid(book: Book): void {
   for (const { id } of book.unrestricted.all(work, { where: { status: 2 } }))
     book.patch(work, id, { status: 1, sheet_no: '' })
@@ -166,8 +166,8 @@ export function markWorkUnpaid(book: Book): void {
 export const procedureStates = { waiting: 1, running: 2, ended: 3 }
 
 /**
- * Returns a function that gives the state of a procedure in a running task, one of `procedureStates`. In a task with a fixed
- * order, a procedure waits for all those before it.
+ * Returns a function that determines the state of a procedure in a running task: 1 waiting, 2 running, 3 ended. `procedures`
+ * are all procedures of the task. If the task has a fixed order, a procedure waits until all those before it have ended.
  */
 export const procedureStateGetter =
   ({ is_in_order }: { is_in_order: number }, procedures: TaskProcess[]) =>

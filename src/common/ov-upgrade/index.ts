@@ -24,11 +24,14 @@ export interface UpgradeOptions {
   type?: string
 }
 
-/** Closes the dialog if it is open. */
+/** Closes the upgrade dialog if it is open. */
 export let close = () => {}
 let isOpen = false
 
-/** Shows a dialog over the whole app that offers a new version. Does nothing if the dialog is open already. */
+/**
+ * Opens the upgrade dialog, which offers to install a new version of the app. Does nothing if the dialog is open already or
+ * if there are no `options`. Without a `url`, only shows an error message.
+ */
 export async function show(options?: UpgradeOptions) {
   if (isOpen || !options) return
   if (!options.url) return toast('请检查更新地址', 1500)
@@ -50,7 +53,10 @@ export async function show(options?: UpgradeOptions) {
 
 let hasChecked = false
 
-/** Checks for a new version, and offers it if the service wants that. With `repeat` false, it only checks once per start. */
+/**
+ * Asks the service for a new version of the app, and opens the upgrade dialog if there is one to offer. With `repeat` false,
+ * does nothing if the app has already asked since it was started.
+ */
 export async function checkUpdate(repeat = true) {
   if (hasChecked && !repeat) return
   hasChecked = true

@@ -20,8 +20,8 @@ async function load() {
 export const containsMarkup = (text: string) => /[<&]/.test(text)
 
 /**
- * Returns the text without unsafe HTML. Returns '' until DOMPurify is loaded. In a computed value or a template, it is then
- * calculated again.
+ * Returns the HTML without unsafe elements and attributes. The first call loads DOMPurify, and the result is '' until it is
+ * loaded. A computed value or template that uses the result is then updated.
  */
 export function sanitizeHtml(text: string) {
   if (!purifier.value) {

@@ -20,9 +20,10 @@ interface AddAction {
 const addActions = shallowReactive(new Map<Page, AddAction>())
 
 /**
- * Registers the add action of the current page until the component is unmounted, and returns it as a reactive object.
- * `label` is a function, since the text may depend on the current tab. Call it in the setup of a component. `<AddButton>`
- * already does so.
+ * Registers what the add button of the current page does: `run` adds a record. `label` is a function, since the text may
+ * depend on the current tab. Returns the action as a reactive object, whose `isShownInList` is true while an empty list
+ * shows the button instead. `<AddButton>` calls this function itself. Call it only in the setup of a page with a button of
+ * its own.
  */
 export function provideAddAction(label: () => string, run: () => unknown) {
   const page = usePage()
@@ -33,8 +34,9 @@ export function provideAddAction(label: () => string, run: () => unknown) {
 }
 
 /**
- * For a component that shows the page's add action as a button with a label. Returns a function that gives the action, or
- * undefined if the page has none. While `element` is visible, the round add button is hidden.
+ * Returns a function that gives the page's add action, with its `label` and `run()`, or undefined if the page has none. An
+ * empty list shows this action as a button with a label. While `element`, the root of the list, is visible, the round add
+ * button is hidden.
  */
 export function useAddAction(element: Readonly<ShallowRef<HTMLElement | null>>) {
   const page = usePage()

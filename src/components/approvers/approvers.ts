@@ -45,9 +45,10 @@ interface EditorData extends ScopedApprovers {
 }
 
 /**
- * Returns a function that opens the page to edit the approvers of one department or project: `edit(type, index, rules)`.
- * `type` is 1 for departments and 2 for projects, `index` the position in `getEntries(type)`. When the user comes back, that
- * entry is changed in place: all of it, or with `changes` 'approvers' only its list of approvers.
+ * Returns `edit(type, index, rules)`, which opens the page for the approvers of one department (`type` 1) or project (`type`
+ * 2). `index` is the position of that department or project in `getEntries(type)`, and `rules` are the approval rules that
+ * the page starts with. When the user has saved, the entry is changed in place: approvers and rules, or with `changes`
+ * 'approvers' only the approvers.
  */
 export function useScopedApproversEditor(
   getEntries: (type: 1 | 2) => ScopedApprovers[],

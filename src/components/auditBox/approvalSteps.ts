@@ -23,8 +23,8 @@ export interface ApprovalFields {
 }
 
 /**
- * Returns the approvers of a record for `<AuditBox>`: first those who have decided, then those who still have to. The first
- * pending one gets `is_now`.
+ * Returns the approvers of a record for `<AuditBox>`: first those who have decided, then those who still have to. `is_now`
+ * marks the next one who has to decide.
  */
 export const approvalSteps = ({ audithistory_list, unaudit_list }: ApprovalFields): ApprovalStep[] => [
   ...(audithistory_list ?? []).map((entry) => ({

@@ -19,8 +19,9 @@ export interface BalanceChange extends FlowRow {
 }
 
 /**
- * Loads the list of balance changes of the account in the page's query (`paytype_id`), or of all accounts without it.
- * `fields` are further request fields; `options` are those of `usePagedList`.
+ * Loads the changes in the balance of a payment account, as a list like `usePagedList`. The account is `paytype_id` in the
+ * page's query; without it, the list contains all accounts. `fields` returns further request fields, and `options` replace
+ * those of the list.
  */
 export function useBalanceChanges(fields: () => Fields, options: Partial<ListOptions<BalanceChange>>) {
   const { paytype_id } = usePage().query

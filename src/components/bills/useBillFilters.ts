@@ -22,8 +22,8 @@ const sorting = filterMenu(
   [3, '更新时间排序'],
 )
 /**
- * Returns the filter menus of a list of bills, the selected values and the request fields for them. A `plain` list has a
- * menu for sorting in place of the one for dates.
+ * Loads the options of the filters above a list of bills. Returns their menus, the selected values and `requestFields()` for
+ * the request of the list. With `isPlain`, the last menu sorts the list instead of filtering it by date.
  */
 export function useBillFilters(
   { label, categoryType, classifyType, advanceAccount, filterFlag }: BillSide,

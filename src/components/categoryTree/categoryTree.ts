@@ -24,19 +24,25 @@ export interface CategoryNode {
 
 export const isNotDeleted = ({ is_delete }: CategoryNode) => Number(is_delete) === 0
 
-/** Shows or hides the children of a category. Those of its siblings (`level`) are hidden. */
-export function toggleCategory(node: CategoryNode, level: CategoryNode[], open = node.is_select !== 1) {
-  for (const sibling of level) sibling.is_select = 0
+/**
+ * Shows the children of a category, or hides them if they are shown. `open` can set explicitly whether they are shown.
+ * `siblings` are all categories of the same level. The children of the others are hidden.
+ */
+export function toggleCategory(node: CategoryNode, siblings: CategoryNode[], open = node.is_select !== 1) {
+  for (const sibling of siblings) sibling.is_select = 0
   node.is_select = open ? 1 : 0
 }
 
-/** Adds a new, unnamed category at the top of a level and returns it. It gets the next sort number. */
+/**
+ * Adds a new category without a name at the top of its level (`siblings`), and returns it for editing. Its sort number is
+ * the highest of the level plus 1. `isLowestLevel`: it can't have children.
+ */
 export function addCategory(
-  level: CategoryNode[],
+  siblings: CategoryNode[],
   type: ProductCategoryType,
   isLowestLevel = false,
 ): CategoryNode {
-  const highest = Math.max(0, ...level.map(({ sort_id }) => Math.trunc(Number(sort_id)) || 0))
+  const highest = Math.max(0, ...siblings.map(({ sort_id }) => Math.trunc(Number(sort_id)) || 0))
   const node: CategoryNode = {
     category_name: '',
     sort_id: highest + 1,
@@ -45,8 +51,8 @@ export function addCategory(
     category_type: type,
     ...(!isLowestLevel && { child_data: [] }),
   }
-  level.unshift(node)
-  return level[0]! // the reactive copy in the list
+  siblings.unshift(node)
+  return siblings[0]! // the reactive copy in the list
 }
 
 /** Marks a category and all categories below it as deleted. They stay in the tree until it is saved. */
@@ -55,7 +61,7 @@ export function markCategoryDeleted(node: CategoryNode) {
   node.child_data?.forEach(markCategoryDeleted)
 }
 
-/** Returns the level (1 to 3) of the first category without a name, or 0 if all have one. */
+/** Returns the level (1 to 3) of the first category without a name, or 0 if all have one. Deleted categories are ignored. */
 export function firstUnnamedLevel(nodes: CategoryNode[], level = 1): number {
   for (const node of nodes) {
     if (isNotDeleted(node) && !node.category_name) return level
@@ -65,7 +71,10 @@ export function firstUnnamedLevel(nodes: CategoryNode[], level = 1): number {
   return 0
 }
 
-/** Converts a category tree into options for a filter menu. The first option, -1, stands for all categories. */
+/**
+ * Converts a category tree into the options of a filter menu. The first option, with the value -1, stands for all
+ * categories.
+ */
 export const toCategoryFilterOptions = (tree: CategoryNode[]): FilterOption[] => [
   { value: -1, label: '全部分类' },
   ...tree.map(toOption),

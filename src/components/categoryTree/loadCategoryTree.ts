@@ -3,8 +3,8 @@ import { CategoryServiceUrl } from '@/shared/services'
 import type { CategoryNode, ProductCategoryType } from './categoryTree'
 
 /**
- * Loads the category tree of products or services, including the default category. Returns undefined if that fails.
- * `overlay`: shows the loading overlay meanwhile.
+ * Loads the category tree of products ('producttype') or services ('servicetype'), including the default category. Returns
+ * undefined if the request fails. `overlay`: blocks the screen while it loads.
  */
 export async function loadCategoryTree(category_type: ProductCategoryType, overlay = false) {
   const fields = { category_type, unclassified: 1 }

@@ -1,5 +1,5 @@
 import { ref } from 'vue'
-import { joinAttachments, splitAttachments, unfinishedUpload } from '@/shared/attachments'
+import { joinAttachments, splitAttachments, uploadError } from '@/shared/attachments'
 import { StockServiceUrl } from '@/shared/services'
 import { useResultFields } from '@/shell/pages'
 import type { AttributeForm } from '../attributeForm/useAttributeForm'
@@ -83,7 +83,7 @@ export function useGoodsForm<Head extends object>(options: GoodsFormOptions<Head
   const saving = useSave({
     ...save,
     service,
-    checks: () => [...checks(form as Head), () => unfinishedUpload(attached.value), () => custom?.check()],
+    checks: () => [...checks(form as Head), () => uploadError(attached.value), () => custom?.check()],
     fields: () => ({
       ...fields(form as Head),
       ...(files !== false && joinAttachments(attached.value, files)),

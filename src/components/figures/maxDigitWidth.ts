@@ -1,5 +1,6 @@
 /**
- * Returns the width of the longest figure, in digits. A comma or a point counts as half a digit. Missing figures count as 0.
+ * Returns the width of the longest number in digits, so that the font size can be adapted. A comma or a point counts as half
+ * a digit. Missing numbers count as 0.
  */
 export const maxDigitWidth = (figures: unknown[]) =>
   Math.max(

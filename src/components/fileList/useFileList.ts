@@ -6,8 +6,9 @@ import { toast } from '@/shell/messages'
 const maxMegabytes = 100
 
 /**
- * Uploads files and adds them to `files`, up to `limit()` files of at most 100 MB. Files whose names are already in the list
- * are skipped. Failed uploads stay in the list until the user deletes them.
+ * Returns `add(newFiles)`, which appends files to `files` and uploads them with `upload`, and `remove(entry)`. `add` skips
+ * files whose names are already in the list. Files above 100 MB, or more than `limit()` files, are refused with a message. A
+ * failed upload stays in the list until the user removes it.
  */
 export function useFileList(files: Ref<AttachedFile[]>, limit: () => number, upload = uploadAttachment) {
   function add(newFiles: File[]) {

@@ -1,7 +1,10 @@
 import { isSameValue } from '@/common/numbers'
 import type { FilterMenu } from './filterBar.vue'
 
-/** Builds a menu for `<FilterBar>` with one group of options. `key` is the request field. The first option means "all". */
+/**
+ * Builds a menu for `<FilterBar>` with one group of options. `key` is the request field for the selected value. The first
+ * option has to be the one for "all".
+ */
 export const filterMenu = (
   title: string,
   key: string,
@@ -11,7 +14,10 @@ export const filterMenu = (
   groups: [{ key, options: options.map(([value, label]) => ({ value, label })) }],
 })
 
-/** Converts the values of a `<FilterBar>` into request fields, by the keys of its groups. Groups whose first option is selected are left out. */
+/**
+ * Returns the request fields for the selected values of a `<FilterBar>`. `values` contains the selected value of each group
+ * by the group's `key`, which is also the request field. If the first option ("all") is selected, the field is undefined.
+ */
 export const filterRequestFields = (menus: FilterMenu[], values: Record<string, number | string>) =>
   Object.fromEntries(
     menus

@@ -20,8 +20,9 @@ export function findOptionPath(value: unknown, options: FilterOption[] = []): Fi
 }
 
 /**
- * Returns the columns of options that a menu shows: the first level, and for each option in `openPath` its children. Above
- * the children is "全部" (all), which selects the option itself.
+ * Returns the options of a nested menu as columns, from left to right: the first level, then the children of each option in
+ * `openPath`. These are the options that the user has opened, the outermost first. A column of children begins with "全部"
+ * (all), which selects their parent.
  */
 export const optionColumns = (options: FilterOption[], openPath: FilterOption[] = []) => [
   options,

@@ -9,8 +9,8 @@ export interface FlowFilter {
 export const emptyFlowFilter = (): FlowFilter => ({ flow_type: '', start_time: '', end_time: '' })
 
 /**
- * Converts a filter of money movements into request fields. Empty values are left out. So is the period, unless it has both
- * a start and an end.
+ * Converts a filter of money movements into request fields. An empty type is left out. The dates are left out unless both
+ * are set.
  */
 export const flowRequestFields = ({ flow_type, start_time, end_time }: FlowFilter) => ({
   ...(flow_type && { flow_type }),

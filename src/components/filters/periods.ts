@@ -19,7 +19,7 @@ export const periodMenu = filterMenu(
 )
 
 /**
- * Returns the request fields `start_time` and `end_time` for a value of `periodMenu`, up to today. For example, "this month"
+ * Converts a value of `periodMenu` into the request fields `start_time` and `end_time`. The period ends today: "this month"
  * is from the 1st until today. Returns {} for "all".
  */
 export function periodToDateRequestFields(time_type: unknown) {
@@ -29,8 +29,8 @@ export function periodToDateRequestFields(time_type: unknown) {
 }
 
 /**
- * Returns the request fields `start_time` and `end_time` for a value of `periodMenu`, including future days. For example,
- * "this month" is from the 1st until the last day of the month. Returns {} for "all".
+ * Converts a value of `periodMenu` into the request fields `start_time` and `end_time`, including future days: "this month"
+ * is from the 1st until the last day of the month. Returns {} for "all".
  */
 export function fullPeriodRequestFields(time_type: unknown) {
   const period = periods[Number(time_type)]
@@ -46,8 +46,9 @@ export interface DateRange {
 export const emptyDateRange = (): DateRange => ({ time_type: 1, start: '', end: '' })
 
 /**
- * Converts a date range into request fields: `start_time` and `end_time`, or `start_time1` and `end_time1` for the days of
- * entry. Empty dates become undefined.
+ * Converts a date range into request fields. `time_type` 1: `start_time` and `end_time`, which are compared with the dates
+ * of the records. `time_type` 2: `start_time1` and `end_time1`, which are compared with the days on which the records were
+ * entered. Empty dates become undefined.
  */
 export function dateRangeRequestFields({ time_type, start, end }: DateRange) {
   const suffix = Number(time_type) === 2 ? '1' : ''

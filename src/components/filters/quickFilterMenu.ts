@@ -38,7 +38,10 @@ export const quickFilterMenu: FilterMenu = {
   ],
 }
 
-/** Converts the values of `quickFilterMenu` into request fields. A period or an order that isn't selected gives undefined. */
+/**
+ * Converts the selected values of `quickFilterMenu` into request fields. The period becomes `start_time` and `end_time`.
+ * Fields without a selected option are undefined, except `time_type`, which is then 1.
+ */
 export const quickFilterRequestFields = ({
   time_type = 1,
   period = '',

@@ -4,8 +4,8 @@ import { EmployeeServiceUrl } from '@/shared/services'
 import { filterMenu } from './filterMenu'
 
 /**
- * Returns a filter menu (`employee_id`) as a ref. It loads the first `pageSize` employees. Until they have arrived, it only
- * contains "全部员工" (all).
+ * Returns a filter menu of employees (`employee_id`) as a ref, and loads the first `pageSize` employees for it. Until they
+ * have arrived, the menu only contains "全部员工" (all).
  */
 export function useEmployeeMenu(pageSize = 100) {
   const createMenu = (...employees: [id: number, name: string][]) =>

@@ -3,7 +3,10 @@ import { callService } from '@/common/serviceClient'
 import { StockServiceUrl } from '@/shared/services'
 import { filterMenu } from './filterMenu'
 
-/** Returns a filter menu (`warehouse_id`) as a ref, and loads the active warehouses for it. */
+/**
+ * Returns a filter menu of warehouses (`warehouse_id`) as a computed ref, and loads the active warehouses for it. `title` is
+ * shown while no warehouse is selected.
+ */
 export function useWarehouseMenu(title = '全部仓库') {
   const warehouses = ref<{ id: number; warehouse_name: string }[]>([])
   void callService(StockServiceUrl, 'GetWarehouseList', { status: 1 }, { failed: 'silent' }).then((reply) => {

@@ -1,4 +1,4 @@
-import { type FormAttachments, splitAttachments, unfinishedUpload } from '@/shared/attachments'
+import { type FormAttachments, splitAttachments, uploadError } from '@/shared/attachments'
 import type { Fields } from '@/common/serviceClient'
 
 // The fields of forms that a company builds itself: approval forms and work reports. There are twelve types of fields.
@@ -48,7 +48,10 @@ export const fieldTypes = [
 export const fieldTypeName = (type: string) =>
   fieldTypes.find((fieldType) => fieldType.type === type)?.name ?? ''
 
-/** Returns a new field for a template, with the title that its type begins with. */
+/**
+ * Returns a new field for a form template. `control_type` is a type from `fieldTypes`, such as 'select', which also gives
+ * the field its first title.
+ */
 export const createFormField = (control_type: string): FormField => ({
   field_id: 0,
   field_name: '',
@@ -77,7 +80,7 @@ interface StoredFile {
   size: Code
   url: string
 }
-/** Returns the files or pictures in the value of a filled-in field, or [] if the value is of another type. */
+/** Returns the files or pictures in the value of a filled-in field, or [] if the value is empty or isn't a list of files. */
 export function parseFieldFiles({ field_value }: Pick<FilledField, 'field_value'>): StoredFile[] {
   try {
     const files = JSON.parse(field_value || '[]')
@@ -98,7 +101,7 @@ export interface FieldInput {
   attachments: FormAttachments
 }
 
-/** Returns the empty input for a field, for `<FormInputs>`. */
+/** Returns the state of an empty input for a field. `<FormInputs>` shows a list of such inputs. */
 export const createFieldInput = (field: FormField): FieldInput => ({
   field: { ...field, item_option: field.item_option ?? '' },
   text: '',
@@ -107,7 +110,7 @@ export const createFieldInput = (field: FormField): FieldInput => ({
   attachments: splitAttachments(),
 })
 
-/** Fills an input with a stored value, so that the user can change it. */
+/** Puts the stored value of a field into its input, so that the user can change the value. */
 export function loadStoredValue(input: FieldInput, stored: FilledField): void {
   const { control_type, field_value } = stored
   if (isPictureField(stored))
@@ -132,7 +135,10 @@ function inputValue({ field, text, start, end, attachments }: FieldInput): strin
   return field.control_type === 'date-range' ? `${start}~${end}` : text
 }
 
-/** Returns why the form can't be saved: a required field is empty, or a file is still being uploaded. Returns '' if it can. */
+/**
+ * Returns the error message if a filled-in form can't be saved, because a required field is empty or a file isn't uploaded
+ * yet. Otherwise returns ''.
+ */
 export function fieldInputsError(inputs: FieldInput[]): string {
   for (const input of inputs) {
     const { field, attachments } = input
@@ -140,7 +146,7 @@ export function fieldInputsError(inputs: FieldInput[]): string {
     const isEmpty = field.control_type === 'date-range' ? value === '~' : !value.length
     if (field.is_required === 1 && field.control_type !== 'text-block' && isEmpty)
       return `${field.field_title}不能为空`
-    const unfinished = unfinishedUpload(attachments)
+    const unfinished = uploadError(attachments)
     if (unfinished) return unfinished
   }
   return ''
@@ -160,7 +166,10 @@ const savedNames = [
   'sort_id',
 ] as const
 
-/** Converts the inputs into the filled-in fields that a save sends. */
+/**
+ * Converts the inputs of a form into request fields: for each input the definition of its field, and the entered value as
+ * `field_value`.
+ */
 export const toFilledFields = (inputs: FieldInput[]): Fields[] =>
   inputs.map((input) => ({
     ...Object.fromEntries(savedNames.map((name) => [name, input.field[name]])),
@@ -180,7 +189,10 @@ export const applyFieldEdits = (field: FormField, edited: FormField) => {
   for (const name of editableNames) Object.assign(field, { [name]: edited[name] })
 }
 
-/** Returns why a template can't be saved: a field has no title or no options. Returns '' if it can. Deleted fields are ignored. */
+/**
+ * Returns the error message if a form template can't be saved, because a field has no title or a choice has no options.
+ * Otherwise returns ''. Deleted fields are ignored.
+ */
 export function templateError(fields: FormField[]): string {
   for (const field of fields.filter(({ is_delete }) => is_delete !== 1)) {
     if (!field.field_title) return '控件项名称不能为空'

@@ -33,8 +33,9 @@ export const stockLimitOf = (type: ComeType) => (line: GoodsLine) =>
 export const canRepeatProducts = () => companyOptions().select_product_repeat === 1
 
 /**
- * Applies a member's discount to the price of a line. `discount_rate` is the share to pay in tenths: '9' is 10% off, '10' or
- * undefined the full price. The line's `tax_rate` then contains the discount in percent, and `tax_rate_price` its amount.
+ * Returns a line with its price reduced by a member's discount. `discount_rate` is the share to pay in tenths: '9' is 10%
+ * off, '10' or undefined the full price. In the result, `tax_rate` is the discount in percent, and `tax_rate_price` the
+ * discount of one unit in yuan.
  */
 export function applyMemberDiscount(line: GoodsLine, discount_rate: string | undefined): GoodsLine {
   const tax_rate = numFilterSix(10 * (10 - Number(discount_rate || 10)))
@@ -50,8 +51,9 @@ export function applyMemberDiscount(line: GoodsLine, discount_rate: string | und
 }
 
 /**
- * Adds selected goods to the lines of the form below and closes the picker. If a quantity is missing or not in stock, it
- * shows a message instead.
+ * Adds selected goods to the lines of the form that has opened the picker, and closes the picker. If a quantity is missing
+ * or exceeds the stock, shows a message instead. `rules` decide how goods are combined with lines that the form already has;
+ * see `mergeLines`.
  */
 export function addGoodsToForm(
   { target, quantityName }: ComeType,
@@ -64,7 +66,7 @@ export function addGoodsToForm(
   closePage()
 }
 
-/** Returns whether one of the lines has no quantity, and shows a message in that case. */
+/** Returns whether the quantity of one of the selected goods is missing or 0. If so, shows a message. */
 export function warnIfQuantityMissing({ quantityName }: GoodsPickerSettings, goods: GoodsLine[]) {
   const error = goods.map((line) => missingQuantityError(line, quantityName)).find(Boolean)
   if (error) toast(error)
@@ -72,9 +74,9 @@ export function warnIfQuantityMissing({ quantityName }: GoodsPickerSettings, goo
 }
 
 /**
- * Adds selected goods to the list that a form of production or of package use keeps in memory (`type.target`). Returns
- * false, after a message, if a quantity is missing. It doesn't close the picker. `toLine` converts a picked product,
- * `isSame` decides which lines are added up.
+ * Adds selected goods to the lines of the production or package form that has opened the picker, which stays open. If a
+ * quantity is missing, shows a message, adds nothing and returns false. `toLine` converts the goods into lines of the form.
+ * `isSame` decides which of them are added to an existing line, by default those with the same product and unit.
  */
 export function addPlannedGoods(
   type: GoodsPickerSettings & { target: LinesMemoryKey },

@@ -8,7 +8,10 @@ import { useResultFields, onShow, useTimeout } from '@/shell/pages'
 /** Charge rule with its id. */
 export type StoredChargeRule = ChargeRule & { id: NumericValue }
 
-/** Fetches the charge rules of the book, at most 100. Undefined if the request fails; the user has seen a message then. */
+/**
+ * Fetches the rules for handling charges of the book, at most 100. If the request fails, shows a message and returns
+ * undefined.
+ */
 export async function fetchChargeRules(): Promise<StoredChargeRule[] | undefined> {
   const reply = await callService(FinanceServiceUrl, 'GetPayTypeChargeList', { pageSize: 100, pageIndex: 1 })
   return reply?.PayTypeChargeList

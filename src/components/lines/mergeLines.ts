@@ -81,8 +81,8 @@ export interface MergeRules<Line extends GoodsLine = GoodsLine> {
 }
 
 /**
- * Returns the fields of a line that change when its stock is `stock_count` now. In a stocktake, they include the quantity if
- * nobody has counted the product yet (`is_filled`).
+ * Returns the fields to change in a line after its stock was looked up again. `is_filled` marks a line of a stocktake that
+ * nobody has counted yet: its quantity is set to the new stock, too.
  */
 export const stockCountChanges = (
   { is_filled }: Pick<GoodsLine, 'is_filled'>,
@@ -100,11 +100,12 @@ export const missingQuantityError = ({ product_name, value_num }: GoodsLine, qua
   !(Number(value_num) > 0) && `[${product_name}]${quantityName}不能为0`
 
 /**
- * Adds picked lines to those of a form. Returns the new list, or an error message if a quantity is missing or not in stock.
- * Neither list is changed.
+ * Adds picked goods to the lines of a form and returns the new list. Goods with the same product and unit as a line of the
+ * form increase the quantity of that line, unless `allowsRepeats` is set. Returns an error message instead if a quantity is
+ * missing, or if a line would exceed its stock. The given lists don't change.
  */
 export function mergeLines<Line extends GoodsLine>(
-  stored: Line[],
+  formLines: Line[],
   picked: Line[],
   {
     quantityName,
@@ -115,11 +116,11 @@ export function mergeLines<Line extends GoodsLine>(
     toNewLine = (line) => line,
   }: MergeRules<Line>,
 ): Line[] | string {
-  const lines = stored.map((line) => ({ ...line }))
+  const lines = formLines.map((line) => ({ ...line }))
   for (const line of picked) {
     const error = !allowsZero && missingQuantityError(line, quantityName)
     if (error) return error
-    const sameLines = lines.slice(0, stored.length).filter((other) => isSameLine(other, line))
+    const sameLines = lines.slice(0, formLines.length).filter((other) => isSameLine(other, line))
     // A quantity that was only filled in from the books is already part of the existing line.
     const addedQuantity = line.is_filled ? 0 : Number(line.value_num)
     const newQuantity = (to: Line) => numFilterSix(Number(to.value_num) + addedQuantity)

@@ -32,8 +32,8 @@ export const plannedLinesTotal = (lines: Pick<PlannedLine, 'amount'>[]) =>
 type PlannableProduct = { [field in 'product_name' | 'unit']: string } & Record<string, any>
 
 /**
- * Builds a new line for a form of production. The product comes from a picker, where `id` is its id, or from a line of a
- * bill of materials, where that is `product_id`.
+ * Builds a new line for a form of production from a product and its quantity. `product_id` is the id of the product.
+ * Products from a picker don't have this field, so their `id` is used.
  */
 export function toPlannedLine(
   { product_name, spec = '', unit, purchase_price: price, product_img = '', ...productIds }: PlannableProduct,
@@ -58,15 +58,16 @@ const isSameProductAndUnit = (line: PlannedLine, other: PlannedLine) =>
   isSameValue(line.product_id, other.product_id) && line.unit === other.unit
 
 /**
- * Adds lines to a list and returns the new one; the old list doesn't change. If a line for the same product and unit exists,
- * its quantity increases and its price stays. `isSame` may decide differently which lines belong together.
+ * Adds lines to those of a form of production, and returns the new list. If the form already has a line with the same
+ * product and unit, the quantity of that line increases and its price stays. `isSame` can replace this comparison. The given
+ * lists don't change.
  */
 export function addPlannedLines(
-  stored: PlannedLine[],
+  formLines: PlannedLine[],
   added: PlannedLine[],
   isSame = isSameProductAndUnit,
 ): PlannedLine[] {
-  const lines = stored.map((line) => ({ ...line }))
+  const lines = formLines.map((line) => ({ ...line }))
   for (const line of added) {
     const existing = lines.find((each) => isSame(each, line))
     if (!existing) lines.push({ ...line })

@@ -63,7 +63,10 @@ function activateTopForm(key: string): boolean {
 /** Keys that a picker has written for a form below it that isn't loaded yet, after a reload of the page. */
 const pickedForUnloadedPages = new WeakMap<Page, Set<string>>()
 
-/** Replaces the lines of the form below a picker. That form reads them when it is shown again. */
+/**
+ * Replaces the lines of the form that has opened the current picker. The form takes them over when it is shown again. `key`
+ * is the one that the form has passed to `useFormLines`.
+ */
 export function setFormLines(key: LinesKey, lines: object[]) {
   writeLines(key, lines)
   const below = pageStack.at(-2)
@@ -78,12 +81,14 @@ export const getFormLines = <Line extends object = GoodsLine>(key: LinesKey) =>
   (activeForms.get(key)?.rows ?? readLines(key)) as Line[]
 
 /**
- * Gives a form its lines, and lets pickers change them. `key` is the one that the pickers of this form write to (`target` in
- * `shared/comeTypes.ts`).
+ * Holds the lines of goods in a form, and lets pickers change them. `key` is the `target` of these pickers in
+ * `shared/comeTypes.ts`.
  *
  *     const lines = useFormLines('sales_order_select_goods')
- *     lines.set(order.product_list.map(toLine))      // when the record is loaded
- *     lines.rows, lines.change(index, { value_num }), lines.remove(index)
+ *     lines.set(order.product_list.map(toLine))   // replaces all lines, for example when a record is loaded
+ *     lines.change(index, { value_num })          // changes fields of one line
+ *     lines.remove(index)
+ *     lines.rows                                  // the current lines
  *
  * `onPicked` is called with the new list whenever a picker has changed it, and may complete its lines.
  */

@@ -25,7 +25,7 @@ export interface GoodsPickerOptions {
 
 /**
  * Returns functions that open the pickers and scanners for the goods of a form. What the user selects there is added to the
- * lines of the form (`useFormLines`).
+ * lines of the form (`useFormLines`). If `needsWarehouse` is set and no warehouse is selected, they show a message instead.
  *
  *     const goods = useGoodsPickers({ getComeType: () => 5, getWarehouse: () => form, needsWarehouse: true })
  *     goods.openPicker()         // a searchable list

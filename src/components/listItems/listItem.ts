@@ -35,7 +35,10 @@ export const claimState = ({ audit_status, audit_status_cn }: ListRecord) =>
 export const debtState = ({ status }: ListRecord) =>
   status === 1 ? createState('待处理', 'awaiting') : createState(status === 2 ? '已处理' : '', 'approved')
 
-/** Returns the category of a bill. A split payment may have several, which are joined. Without one, returns 未分类. */
+/**
+ * Returns the name of a bill's category. If the bill was paid in parts with different categories, their names are joined
+ * with 、. Without a category, returns 未分类.
+ */
 export function billCategoryName({ category_name, paytype_list }: ListRecord): string {
   const names = new Set((paytype_list as ListRecord[] | undefined)?.map((payment) => payment.category_name))
   return category_name || [...names].filter(Boolean).join('、') || '未分类'

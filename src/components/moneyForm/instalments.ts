@@ -13,14 +13,17 @@ export const periodUnits = [
   { label: '年', value: 4 },
 ]
 
-/** Returns the checks of a form with instalments. At most 120 are allowed. */
+/**
+ * Returns the save checks for the instalments of a form: their interval and number are required, and at most 120 are
+ * allowed.
+ */
 export const instalmentChecks = ({ dividePeriodValue, dividePeriodNum }: Instalments): SaveCheck[] => [
   [!Number(dividePeriodValue), '请选择分摊周期'],
   [!Number(dividePeriodNum), '请选择分摊期数'],
   [Number(dividePeriodNum) > 120, '分摊期数不能大于120'],
 ]
 
-/** Returns the interval, its name and the number of instalments, for the page that lists them. */
+/** Returns the query for the page that lists the instalments: their interval as code and name, and their number. */
 export const instalmentPageQuery = ({ dividePeriodValue, dividePeriodNum }: Instalments) => ({
   dividePeriodValue,
   dividePeriodName: periodUnits.find(({ value }) => value === Number(dividePeriodValue))?.label,

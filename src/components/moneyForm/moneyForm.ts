@@ -34,7 +34,10 @@ export const emptyCounterparty = {
   have_payee_project: 0 as NumericValue,
 }
 
-/** Returns the empty fields of a money form. Pickers write into them by these names. */
+/**
+ * Returns the empty fields that the forms of bills, debts and payments have in common. Pickers write their results into
+ * these fields.
+ */
 export const emptyMoneyForm = () => ({
   ...emptyCategory,
   ...emptyCounterparty,
@@ -45,8 +48,8 @@ export const emptyMoneyForm = () => ({
 export type MoneyForm = ReturnType<typeof emptyMoneyForm>
 
 /**
- * Returns whether a form lacks the id or the name of a record: `isReferenceMissing(form, 'project')` checks `project_id` and
- * `project_name`. With `level` '2' it checks `category_id2` and `category_name2`.
+ * Returns whether nothing is selected in a picker of a form: `isReferenceMissing(form, 'project')` is true if `project_id`
+ * or `project_name` is empty. `level` '2' checks the second level of the category, `category_id2` and `category_name2`.
  */
 export function isReferenceMissing(record: object, name: string, level = '') {
   const fields = record as Record<string, unknown>
@@ -54,8 +57,8 @@ export function isReferenceMissing(record: object, name: string, level = '') {
 }
 
 /**
- * Returns the save checks for the fields that the settings of the book require: handler, project and department. Each form
- * puts them in its own order.
+ * Returns the save checks `handler`, `project` and `department`. Each check fails only if the settings of the book require
+ * the field and it is empty.
  */
 export const requiredFieldChecks = (form: object) =>
   ({
@@ -65,8 +68,8 @@ export const requiredFieldChecks = (form: object) =>
   }) satisfies Record<string, SaveCheck>
 
 /**
- * Returns the default fields of a new record, as far as the user has set them: today's date and the default project. The
- * project in the query of the page takes precedence.
+ * Returns the default fields of a new record, as far as the user has set them: today's date and the default project.
+ * `p_project_id` and `p_project_name` come from the page's query and replace the default project.
  */
 export function defaultFormFields({ p_project_id, p_project_name }: Record<string, string | undefined> = {}) {
   const { is_date_today, project_id, project_name } = companyProfile()
@@ -80,7 +83,7 @@ export function defaultFormFields({ p_project_id, p_project_name }: Record<strin
   }
 }
 
-/** Converts a category from a list into the category fields of a form. Clears the second level. */
+/** Converts a category from a list into the category fields of a form. The second level of the category is empty then. */
 export const toFormCategory = ({
   value,
   label,
@@ -110,9 +113,9 @@ interface DefaultsOptions {
 }
 
 /**
- * Loads the categories of a money form, and if `isNew` fills in the default category, account and handler where they are
- * missing. Returns the loaded `categories`, and `fillCategoryDetails`, which must be called when a record has been loaded
- * into the form.
+ * Loads the `categories` for the form of a bill, debt or payment. If `isNew`, also fills in the default category, account
+ * and handler where the form has none. After a stored record was loaded into the form, call the returned
+ * `fillCategoryDetails()`: it adds the fields of the category that records don't contain.
  */
 export function useFormDefaults({
   form,

@@ -8,8 +8,8 @@ export interface ShareholderCategory {
 }
 
 /**
- * Asks the user to enter a bill of this category on the shareholders' page, and opens it if he agrees. Runs instead of a
- * save.
+ * Tells the user that bills of this category are only entered on the shareholders' page, and opens that page if he agrees.
+ * Call it instead of saving such a bill.
  */
 export async function offerShareholderPage({ category, selectType }: ShareholderCategory) {
   const text = `${category}请到更多功能->${category}模块添加数据`

@@ -1,10 +1,5 @@
 import { computed, reactive } from 'vue'
-import {
-  type FormAttachments,
-  joinAttachments,
-  splitAttachments,
-  unfinishedUpload,
-} from '@/shared/attachments'
+import { type FormAttachments, joinAttachments, splitAttachments, uploadError } from '@/shared/attachments'
 import { isSponsorRequired, companyProfile } from '@/common/companyCache'
 import { useResultFields } from '@/shell/pages'
 import { useHandlingCharge } from '../handlingCharge/useHandlingCharge'
@@ -128,7 +123,7 @@ export function usePayment<Name extends string = never>(options: PaymentOptions<
       ],
       charge.check,
       [several && !usedParts(form.payTypeMoneyList).length, '请选择收款账户'],
-      () => unfinishedUpload(payment.attached),
+      () => uploadError(payment.attached),
     ]
   }
 

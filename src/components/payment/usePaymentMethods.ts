@@ -25,10 +25,14 @@ export interface PaymentMethods<Name extends string> {
 }
 
 /**
- * Splits a sum over several payment methods whose amounts the user enters. An amount can't exceed what is available, nor
- * what the other methods leave of the sum. `amounts` is a reactive object with the entered amounts by method:
+ * Splits `sum()` over several payment methods, such as cash, an advance and points. `amounts` is a reactive object with the
+ * amount that the user has entered for each method. If less becomes available than was entered, the amount is lowered. The
+ * returned object has these members:
  *
- *     <AmountRow v-model="methods.amounts.advance" :max="methods.maxAmount('advance')" />
+ *     payment.maxAmount('points')    // the highest amount that can be entered now
+ *     payment.payMaximum('points')   // enters this amount
+ *     payment.paidAmount('points')   // what the method pays of the sum, in yuan
+ *     payment.remaining              // what is left to pay, in yuan
  */
 export function usePaymentMethods<Name extends string>(
   sum: () => unknown,

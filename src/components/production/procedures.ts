@@ -29,7 +29,7 @@ export const isPiecework = ({ charging_type }: { charging_type?: unknown }) => i
 export const chargingTypeName = (procedure: { charging_type?: unknown }) =>
   isPiecework(procedure) ? '计件' : '计时'
 
-/** Returns the empty form of a procedure, with charging by the piece. */
+/** Returns the empty form of a procedure. Its employees are paid by the piece unless the user changes that. */
 export const emptyProcedureForm = (): Procedure => ({
   process_name: '',
   execution_order: '',
@@ -53,7 +53,7 @@ export const toProcedureForm = (stored: Procedure): Procedure => ({
   employee_list: (stored.employee_list ?? []).map((worker) => ({ ...worker })),
 })
 
-/** Returns the checks before a procedure is saved. Name, order and at least one employee are required. */
+/** Returns the save checks of a procedure: name, order and at least one employee are required. */
 export const procedureSaveChecks = (procedure: Procedure): SaveCheck[] => [
   [!procedure.process_name, '工序名称不能为空'],
   [procedure.execution_order === '', '请输入工序执行顺序'],
@@ -73,8 +73,9 @@ export interface ProcedureLine extends Procedure {
 }
 
 /**
- * Converts a procedure into a line of a plan. Pass the ids of a stored line, or as `process_id` the id of the procedure in
- * the library from which it is copied. Without ids, it is a new procedure that only this task has.
+ * Converts a procedure into a line in the plan of a production task. For a line that is already stored, pass its `id` and
+ * `process_id`. For a copy from the library of procedures, pass only the id of the library's procedure, as `process_id`.
+ * Without ids, the procedure is new and only this task has it.
  */
 export function toProcedureLine(
   procedure: Procedure,

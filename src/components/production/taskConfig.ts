@@ -149,11 +149,11 @@ export interface Stage {
 }
 
 /**
- * Returns the text and the look of a stage, for its progress code: 0 not started, 1 in progress, 2 done. Undefined for other
- * codes.
+ * Returns how the page of a task shows one of its stages. `progress` 0: not started; 1: in progress; 2: done. Returns
+ * undefined for other values.
  */
-export function toStage(code: unknown, name: string): Stage | undefined {
-  if (isSameValue(code, 0)) return { name, look: 'waits' }
-  if (isSameValue(code, 1)) return { name: `${name}中`, look: 'runs' }
-  return isSameValue(code, 2) ? { name, look: 'done' } : undefined
+export function toStage(progress: unknown, name: string): Stage | undefined {
+  if (isSameValue(progress, 0)) return { name, look: 'waits' }
+  if (isSameValue(progress, 1)) return { name: `${name}中`, look: 'runs' }
+  return isSameValue(progress, 2) ? { name, look: 'done' } : undefined
 }

@@ -12,7 +12,10 @@ import {
   taskStates,
 } from './taskConfig'
 
-/** Returns the empty form of a plan, without its lists. Pickers write their results into these fields. */
+/**
+ * Returns the empty form for the plan of a production task, without its materials, products and procedures. Pickers write
+ * their results into these fields.
+ */
 export const emptyPlanForm = () => ({
   task_name: '',
   product_id: 0 as number | string,
@@ -36,8 +39,9 @@ const fieldsByRow: Partial<Record<keyof PlanRowLabels, (keyof PlanForm)[]>> = {
 const commonFields = ['remark', 'project_id', 'project_name', 'department_id', 'department_name'] as const
 
 /**
- * Returns the request fields of a plan: the rows with a label, and remark, project and department. Lists are sent
- * separately.
+ * Returns the request fields for the plan of a production task. The keys of `labels` are the rows that this kind of task
+ * shows. Only these rows are sent, and always remark, project and department. Materials, products and procedures aren't
+ * included.
  */
 export const planRequestFields = (form: PlanForm, labels: PlanRowLabels) =>
   Object.fromEntries(
@@ -54,8 +58,9 @@ export interface PlanLines {
 }
 
 /**
- * Returns the possible checks before a plan is saved, by name. Each kind of task selects its own (`selectChecks`).
- * `openProcedures`: shows the tab with procedures if there are none.
+ * Returns all save checks for the plan of a production task, by name. Each kind of task selects and orders its own
+ * (`selectChecks` in its configuration). `openProcedures` shows the tab with the procedures. It is called if they are
+ * missing.
  */
 export const planSaveChecks = (
   form: PlanForm,
@@ -79,7 +84,10 @@ export const planSaveChecks = (
   ...requiredFieldChecks(form),
 })
 
-/** Returns the tabs of a plan: its lists of goods, and the procedures and pictures if this kind of task has them. */
+/**
+ * Returns the tabs for the plan of a production task: one for each list of goods, and those for procedures and pictures if
+ * this kind of task has them.
+ */
 export const planTabs = ({ goodsLists, hasProcedures, hasPictures }: TaskConfig['plan']) => [
   ...goodsLists.map(({ name, tab }) => ({ name, title: tab })),
   ...(hasProcedures ? [{ name: 'process', title: '生产工序' }] : []),
@@ -87,8 +95,8 @@ export const planTabs = ({ goodsLists, hasProcedures, hasPictures }: TaskConfig[
 ]
 
 /**
- * Returns a function that converts a line of goods into its request fields. `priceField`: the field for its price, by
- * default `purchase_price`.
+ * Returns a function that converts a line of goods into its request fields. `priceField` is the name of the request field
+ * for the price, by default `purchase_price`.
  */
 export const goodsRequestFields =
   ({ priceField }: Pick<PlannedGoodsList, 'priceField'>) =>
@@ -104,7 +112,10 @@ export const goodsRequestFields =
     remark: line.remark,
   })
 
-/** Returns the request fields of a procedure. Its employees are sent as two comma-separated lists. */
+/**
+ * Returns the request fields of a procedure in a plan. Its employees are sent as two comma-separated lists, of ids and
+ * names.
+ */
 export const procedureRequestFields = ({ employee_list, employee_list_cn: _, ...line }: ProcedureLine) => ({
   ...line,
   employee_ids: employee_list.map(({ employee_id }) => employee_id).join(),

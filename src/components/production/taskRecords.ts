@@ -72,8 +72,8 @@ export interface RecordDetailConfig {
 const directionName = (op_type: unknown) => (Number(op_type) === 1 ? '领' : '退')
 
 /**
- * Returns the configuration of the page that lists material issued to a task (`op_type` 1) or returned (2). `task_type`: 1
- * own workshop, 2 outsourced.
+ * Returns the configuration of the page that lists the movements of a task's material. `op_type` 1: material issued to the
+ * task; 2: material returned to the warehouse. `task_type` 1: own workshop; 2: outsourced.
  */
 export function materialMoveList(task_type: number, op_type: number): RecordListConfig {
   const verb = directionName(op_type)
@@ -96,8 +96,8 @@ export function materialMoveList(task_type: number, op_type: number): RecordList
   }
 }
 /**
- * Returns the configuration of the detail page for material issued to a task (`op_type` 1) or returned (2). `task_type`: 1
- * own workshop, 2 outsourced.
+ * Returns the configuration of the detail page for one movement of a task's material. `op_type` 1: material issued to the
+ * task; 2: material returned to the warehouse. `task_type` 1: own workshop; 2: outsourced.
  */
 export function materialMoveDetail(task_type: number, op_type: number): RecordDetailConfig {
   const verb = directionName(op_type)
@@ -151,7 +151,10 @@ export const materialUseDetail: RecordDetailConfig = {
   flags: ['sync_task_material_manage', 'sync_task_detail', 'sync_task_material_use_record'],
 }
 
-/** Returns the configuration of the page that lists products of a task stocked in (`op_type` 1) or returned (2). */
+/**
+ * Returns the configuration of the page that lists the movements of a task's products. `op_type` 1: products put into stock;
+ * 2: products taken out again.
+ */
 export function productMoveList(op_type: number): RecordListConfig {
   const verb = op_type === 1 ? '入库' : '退库'
   return {
@@ -213,7 +216,7 @@ export const inspectionList: RecordListConfig = {
 export const inspectionTypeName = ({ acceptance_type }: Row) =>
   Number(acceptance_type) === 2 ? '工序' : '成品'
 
-/** Returns the configuration of the page that lists the work reports on a procedure of a task. */
+/** Returns the configuration of the page that lists the work reports for one procedure (`task_process_id`) of a task. */
 export const workReportList = (task_id: string, task_process_id: string): RecordListConfig => ({
   title: '执行明细',
   action: 'get_process_execution_list',
@@ -259,8 +262,8 @@ export const outsourcedInspectionList: RecordListConfig = {
 }
 
 /**
- * Returns the configuration of the page that lists products from a supplier, stocked in (`op_type` 1) or returned to him
- * (2).
+ * Returns the configuration of the page that lists the movements of products in an outsourced task. `op_type` 1: products
+ * from the supplier put into stock; 2: products returned to the supplier.
  */
 export function outsourcedMoveList(op_type: number): RecordListConfig {
   const verb = op_type === 1 ? '入库' : '退库'
@@ -280,8 +283,8 @@ export function outsourcedMoveList(op_type: number): RecordListConfig {
   }
 }
 /**
- * Returns the configuration of the detail page for products from a supplier, stocked in (`op_type` 1) or returned to him
- * (2).
+ * Returns the configuration of the detail page for one movement of products in an outsourced task. `op_type` 1: products
+ * from the supplier put into stock; 2: products returned to the supplier.
  */
 export function outsourcedMoveDetail(op_type: number): RecordDetailConfig {
   const verb = op_type === 1 ? '入库' : '退库'

@@ -68,6 +68,11 @@ export function useRecord<
   ReplyFieldOf<Address, Action, Part> | (Exists extends true ? never : undefined),
   SuccessReply<ReplyOf<Address, Action>> | (Exists extends true ? never : undefined)
 >
+/**
+ * Loads the record that a page shows or edits. The reactive result contains the record as `info`, the whole `reply`, the
+ * loading `state`, and `load()`, which loads the record again. If `exists` is false, nothing is loaded. If a reload fails,
+ * the old record stays and a toast says why.
+ */
 export function useRecord(options: RecordOptions): LoadedRecord {
   const { exists = true, overlay = true } = options
   const info = shallowRef()

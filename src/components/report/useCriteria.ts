@@ -1,14 +1,14 @@
 import { type UnwrapNestedRefs, reactive } from 'vue'
 
 /**
- * Returns the reactive criteria of a report (e.g. its period) and functions that keep them in line with the figures shown:
- * if a request with new criteria is refused or fails, the previous criteria come back. `useReport` does this for a single
- * record.
+ * Returns the reactive `criteria` of a report, such as its period, and functions to load it with them. If the report can't
+ * be loaded with new criteria, `criteria` return to those of the figures that are still shown. For a report that comes as
+ * one record, use `useReport` instead.
  *
  *     const { criteria, toRequestFields, confirmCriteria, reload } = useCriteria({ period: today })
  *     const fields = () => toRequestFields(({ period }) => ({ start_time: period }))
- *     const list = usePagedList({ …, fields, onFirstPage: confirmCriteria })
- *     <PeriodBar :period="criteria.period" kind="month" @change="reload({ period: $event }, list.load)" />
+ *     const list = usePagedList({ …, fields, onFirstPage: confirmCriteria })   // the figures for the criteria have arrived
+ *     reload({ period: '2026-3-1' }, list.load)                                // changes the criteria and loads the list
  */
 export function useCriteria<Criteria extends object>(initial: Criteria) {
   const criteria = reactive(initial)

@@ -13,8 +13,8 @@ const truncateDecimals = (text: string, digits: number) => {
 }
 
 /**
- * Converts an entered number to its final text: cuts extra decimals and applies the limits. A text without a number gives
- * ''.
+ * Converts an entered number to its final text, for example when the input loses the focus. Cuts decimals after the first
+ * `digits`, and replaces a number below `min` or above `max` by that limit. Returns '' for a text without a number.
  */
 export function normalizeNumber(
   text: string | number,

@@ -1,7 +1,10 @@
 import { callService } from '@/common/serviceClient'
 import { MemberServiceUrl } from '@/shared/services'
 
-/** Loads the shops in which the user serves members, at most 100, and the default one of them, if there is one. */
+/**
+ * Loads the shops in which the user serves members, at most 100. `defaultShop` is undefined if none of them is the default.
+ * If the request fails, `shops` is empty.
+ */
 export async function loadShops() {
   const reply = await callService(MemberServiceUrl, 'SelectProject', {
     is_shop: 1,

@@ -4,9 +4,9 @@ import { getTodayStartDate } from '@/common/dates'
 const inputEvents = ['pointerdown', 'keydown', 'input']
 
 /**
- * Updates the default date of a form that was left open overnight: when the user begins to fill in the form, it becomes today,
- * unless he has chosen another date. Call it once `form.date` has its default; without one it does nothing. `otherEntries`
- * returns whatever the user can enter besides the fields in `form`.
+ * Keeps the default date of a form up to date: if the form was left open overnight, `form.date` becomes today when the user
+ * begins to fill in the form, unless he has chosen another date. Call it after `form.date` has got its default; if it is
+ * empty, nothing happens. `otherEntries` returns reactive values outside of `form` that the user can enter.
  */
 export function useDefaultDate(form: { date: string }, otherEntries: () => unknown = () => undefined) {
   const defaultDate = form.date

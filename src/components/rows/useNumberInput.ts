@@ -7,9 +7,10 @@ const isEqual = (a: NumberOrText, b: NumberOrText) =>
   a === '' || b === '' ? a === b : Number(a) === Number(b)
 
 /**
- * Returns the state and event handlers of a number input. While it has the focus, `text` keeps what the user types, such as
- * `12.` or `-5`, and `number` always contains the normalized value. A 0 disappears on focus and comes back if nothing is
- * entered. Prices with many decimals are shown rounded, but keep their value until the user changes them.
+ * Returns the `text` of a number input and the handlers for its events: `handleInput` (for `input` and `compositionend`),
+ * `handleFocus` and `handleBlur`. `text` keeps what the user types, such as `12.`, while `number` always contains the
+ * normalized value. On focus a 0 disappears, and comes back if the user enters nothing. Prices with many decimals are shown
+ * rounded, but `number` keeps them until the user changes the text.
  */
 export function useNumberInput(number: Ref<NumberOrText>, limits: () => NumberLimits) {
   const typed = ref<{ text: string; number: NumberOrText }>()

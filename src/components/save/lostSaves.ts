@@ -58,9 +58,11 @@ async function findAndReport() {
 const showOffline = () => toast('网络连接失败,请检查网络')
 
 /**
- * Returns whether a save can be sent now. First fetches the results of earlier saves whose reply was lost. If there were
- * any, shows them and returns false, so that the user can check before he saves again. If this save itself was sent before
- * (`idempotency.isReplyLost`) and its result is unknown, asks the user, and calls `retry` if he wants to send it again.
+ * Returns whether a save can be sent now. This prevents double saves after the reply to a save was lost:
+ * - The reply to this save was lost (`idempotency.isReplyLost`): returns true if it can safely be sent again. If the service
+ *   doesn't know its result, returns false and asks the user. `retry` is called if he wants to send it again.
+ * - The replies to other saves were lost: returns false and tells the user whether they were saved, so that he can check first.
+ * - There is no connection: returns false and shows a message.
  */
 export async function canSendSave(idempotency: IdempotencyState, retry: () => unknown): Promise<boolean> {
   const { save_key } = idempotency

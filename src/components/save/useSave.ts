@@ -17,7 +17,10 @@ import { highlightInvalidRow } from './highlightInvalidRow'
 export type SaveCheck =
   [hasFailed: unknown, message: string | (() => unknown)] | (() => string | false | undefined)
 
-/** Shows the message of the first failed check and highlights the row it names. Returns whether a check has failed. */
+/**
+ * Runs the checks in order until one fails, then shows its message and highlights the form row that the message names.
+ * Returns true if a check has failed.
+ */
 export function showFailedCheck(checks: SaveCheck[]) {
   for (const check of checks) {
     const [hasFailed, message] = typeof check === 'function' ? ([true, check()] as const) : check
@@ -85,8 +88,10 @@ export function useSave<Address extends string, Action extends string>(
   defaults: SaveOptions<Address, Action>,
 ): Save<Address, Action>
 /**
- * Returns a save for a form or a button. `run()` runs the checks, sends the request, raises the reload flags, shows the
- * success message and closes the page.
+ * Returns a save for a form or a button. `save.run()` runs the checks, sends the request, raises the reload flags, shows the
+ * success message and closes the page. `save.remove(options)` asks for confirmation and then sends a delete action in the
+ * same way, without the checks. While `save.isSaving`, further calls are ignored. If the request fails, the page stays open
+ * and the user can save again.
  */
 export function useSave(defaults: SaveOptions): Save<string, string> {
   const page = usePage()

@@ -2,12 +2,12 @@ import type { Fields } from '@/common/serviceClient'
 import type { Query } from '@/shell/pages'
 
 /**
- * Converts the query of a page with search results into request fields: keyword, start and end date, and the given id
- * fields. Empty values and ids of 0 are omitted.
+ * Converts the query of a page with search results into request fields: keyword, start date, end date, and the fields named
+ * in `idFields`, such as 'project_id'. Empty values and ids of 0 are left out.
  */
-export const searchRequestFields = (query: Query, ...ids: string[]): Fields => ({
+export const searchRequestFields = (query: Query, ...idFields: string[]): Fields => ({
   keyword: query.selectKey || undefined,
   start_time: query.start_time || undefined,
   end_time: query.end_time || undefined,
-  ...Object.fromEntries(ids.filter((id) => Number(query[id]) > 0).map((id) => [id, query[id]])),
+  ...Object.fromEntries(idFields.filter((id) => Number(query[id]) > 0).map((id) => [id, query[id]])),
 })

@@ -19,7 +19,10 @@ export interface SettingGroup {
   settings: Setting[]
 }
 
-/** Returns the value of the option to show as selected. If there are two options, any unknown value selects the second. */
+/**
+ * Returns the value of the option to show as selected. If `value` isn't an option, returns the second of two options; with
+ * more options, returns undefined.
+ */
 export function selectedOption(options: [value: number, label: string][], value: unknown) {
   const match = options.find(([optionValue]) => isSameValue(optionValue, value ?? ''))
   return (match ?? (options.length === 2 ? options[1] : undefined))?.[0]

@@ -36,17 +36,17 @@ test('the amount of a bill is limited by its open amount and by the amounts of t
 })
 
 const refusals = { exceedsOpenAmount: '超出', nothingSettled: '没有' }
-test.each<[chosen: (number | string)[], limit: number | undefined, told: string | undefined]>([
+test.each<[chosen: (number | string)[], limit: number | undefined, error: string | undefined]>([
   [['', 0], undefined, '没有'],
   [[10, -5], undefined, '填写金额不能小于0 '],
   [[50.01, ''], undefined, '超出'],
   [['', 30], undefined, undefined],
   [[50, 30], 79.99, '核销列表项总额不能大于可核销总额'],
   [[0.1, 0.2], 0.3, undefined],
-])('%s of open amounts 50 and 30, with the limit %s', (chosen, limit, told) => {
+])('%s of open amounts 50 and 30, with the limit %s', (chosen, limit, error) => {
   const rows = bills(50, 30)
   chosen.forEach((amount, index) => (rows[index]!.select_amount = amount))
-  expect(settlementError(rows, refusals, limit)).toBe(told)
+  expect(settlementError(rows, refusals, limit)).toBe(error)
 })
 
 test('returns all rows, and sends their amounts as numbers', () => {

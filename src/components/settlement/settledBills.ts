@@ -13,7 +13,8 @@ export const sumSettledAmounts = (rows: SettledBill[]) =>
   numFilter(rows.reduce((sum, row) => sum + settledAmount(row), 0))
 
 /**
- * Returns the request fields for the debts to be settled and their amounts: two lists with commas, in the order of the rows.
+ * Returns the request fields for the debts to be settled: one list with their ids and one with the amounts, each separated
+ * by commas.
  */
 export const settlementRequestFields = (rows: SettledBill[]) => ({
   cancellation_ids: rows.map(({ id }) => id).join(),

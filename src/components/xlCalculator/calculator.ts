@@ -34,11 +34,11 @@ export interface CalculatorDisplay {
 }
 
 /**
- * Returns the lines after the user has pressed a key: a digit, ".", an operator, "C", "=" or "delete". A key that isn't
- * allowed there changes nothing.
+ * Returns what the calculator shows after the user has pressed a key: a digit, ".", an operator, "C", "=" or "delete". A key
+ * that isn't allowed at this point changes nothing.
  */
-export function pressKey(lines: CalculatorDisplay, key: string): CalculatorDisplay {
-  const { expression, result } = lines
+export function pressKey(display: CalculatorDisplay, key: string): CalculatorDisplay {
+  const { expression, result } = display
   if (key === 'C') return { expression: '', result: '' }
   if (key === '=') return { expression, result: evaluate(expression) }
   if (key === 'delete') {
@@ -47,10 +47,10 @@ export function pressKey(lines: CalculatorDisplay, key: string): CalculatorDispl
   }
   if (/\d/.test(key)) {
     const loneZero = / [-+×÷] 0$/.test(expression) || (key === '0' && expression === '0')
-    if (loneZero) return lines
+    if (loneZero) return display
     const typed = expression + key
     return { expression: typed, result: operatorPattern.test(typed) ? evaluate(typed) : '' }
   }
-  if (!expression || trailingOperator.test(expression) || expression.endsWith('.')) return lines
+  if (!expression || trailingOperator.test(expression) || expression.endsWith('.')) return display
   return { expression: expression + (key === '.' ? key : ` ${key} `), result }
 }

@@ -24,7 +24,10 @@ export interface AccountRow {
   charge_name: string
 }
 
-/** Returns a list of all accounts of the book. It reloads when one has changed. */
+/**
+ * Loads all payment accounts of the book as a list for `<PagedList>`, and reloads them when one has changed. `options`
+ * override those of `usePagedList`.
+ */
 export const useAccounts = (options: Partial<ListOptions<AccountItem>> = {}) =>
   usePagedList({
     service: CategoryServiceUrl,
@@ -38,7 +41,7 @@ export const useAccounts = (options: Partial<ListOptions<AccountItem>> = {}) =>
     ...options,
   })
 
-/** Opens the form for a new account, or shows a message if the user lacks the right. */
+/** Opens the form for a new payment account, or shows a message if the user lacks the right. */
 export function openNewAccountForm() {
   if (!getPms('payment_account', 'add')) return toast('暂无编辑支付账户权限')
   openPage('editorPayType', { paytype_id: 0, paytype_name: '' })

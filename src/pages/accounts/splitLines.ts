@@ -34,8 +34,8 @@ export const emptySplitCategory = {
 }
 
 /**
- * Returns one line for each account, with the values of `earlier` if the account is in it. `byRule`: preselects the default
- * charge rules of the accounts.
+ * Returns the lines for splitting a payment between accounts, one for each account. They contain the values that the user
+ * entered `earlier`. `byRule` also fills in the charge rule of each account, which incoming payments need.
  */
 export function createSplitLines(accounts: AccountItem[], earlier: SplitLine[], byRule: boolean) {
   return accounts.map(({ category_id, category_name, charge_id, charge_info }): SplitLine => {
@@ -83,7 +83,10 @@ interface SplitRules {
   categories: boolean
 }
 
-/** Returns an error message if the lines are invalid, otherwise ''. */
+/**
+ * Returns an error message if the split of a payment is invalid, otherwise ''. `max_money` is the highest total (0: no
+ * limit). `byRule`: handling charges can't exceed their amount. `categories`: each amount needs a category.
+ */
 export function splitError(lines: SplitLine[], { max_money, byRule, categories }: SplitRules) {
   const total = sumAmounts(lines)
   if (!(total > 0)) return '请填写账户金额'

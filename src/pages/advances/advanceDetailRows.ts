@@ -40,25 +40,23 @@ export function advanceDetailRows(info: Advance, { name, entryForm }: AdvancePag
   ]
 }
 
-const linked = (title: string, amount: unknown, each: Row, open?: () => unknown): LinkedRecord => ({
-  lines: [[title], [`金额: ${amount}元`, `日期: ${each.date}`], [`详细事项: ${each.remark}`]],
+const linked = (title: string, amount: unknown, row: Row, open?: () => unknown): LinkedRecord => ({
+  lines: [[title], [`金额: ${amount}元`, `日期: ${row.date}`], [`详细事项: ${row.remark}`]],
   open,
 })
-const advance = (each: Row) => linked(`类别: ${each.category_name}`, each.amount, each)
+const advance = (row: Row) => linked(`类别: ${row.category_name}`, row.amount, row)
 
 /** Builds a section for each list of related records: other advances, bills, contracts and orders. */
 export function linkedRecordSections(info: Advance, { name, bill: { bill_type } }: AdvancePageSide) {
-  const bill = (each: Row) =>
-    linked(`类别: ${each.category_name}`, each.amount, each, () => openRecord(billKinds[bill_type], each.id))
-  const contract = (each: Row) =>
-    linked(`合同编号: ${each.contract_no}`, each.total_amount, each, () =>
-      openContract(each, bill_type ? 2 : 1),
+  const bill = (row: Row) =>
+    linked(`类别: ${row.category_name}`, row.amount, row, () => openRecord(billKinds[bill_type], row.id))
+  const contract = (row: Row) =>
+    linked(`合同编号: ${row.contract_no}`, row.total_amount, row, () => openContract(row, bill_type ? 2 : 1))
+  const order = (row: Row) =>
+    linked(row.payee_name, row.amount, row, () =>
+      openRecord(name === 'prereceivable' ? 'sales' : 'purchase', row.id, { op_type: row.op_type }),
     )
-  const order = (each: Row) =>
-    linked(each.payee_name, each.amount, each, () =>
-      openRecord(name === 'prereceivable' ? 'sales' : 'purchase', each.id, { op_type: each.op_type }),
-    )
-  const lists: [title: string, list: Row[] | undefined, show: (each: Row) => LinkedRecord][] =
+  const lists: [title: string, list: Row[] | undefined, show: (row: Row) => LinkedRecord][] =
     name === 'prereceivable'
       ? [
           ['关联预付款', info.prepayable_list, advance],

@@ -20,7 +20,7 @@ export interface ApprovalSetting {
   project_audit_user_list: ScopedApprovers[]
 }
 
-/** Returns a reactive setting with default values, for a form that loads the stored one. */
+/** Returns an approval setting with default values as a reactive object. Forms then load the stored setting into it. */
 export const emptyApprovalSetting = () =>
   reactive<ApprovalSetting>({
     has_dept_project_audit: 1,

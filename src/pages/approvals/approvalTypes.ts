@@ -18,8 +18,9 @@ export interface ApprovalType {
 export const allApprovalTypes = { audit_type_id: 0, audit_type_name: '全部审核列表' }
 
 /**
- * Returns the types of approval and the total number of pending records, as refs. They are loaded each time that the page is
- * shown. `overlay` shows the loading overlay the first time.
+ * Loads the types of approval each time that the page is shown. Returns two refs: `types`, each with the number of records
+ * that wait for the user's decision, and `total`, the sum of these numbers. `overlay` shows the loading overlay the first
+ * time.
  */
 export function useApprovalTypes({ overlay = false } = {}) {
   const types = ref<ApprovalType[]>([])
@@ -54,7 +55,10 @@ export interface ApprovalItem {
 /** Messages for types whose records can't be shown in the app. */
 const unsupportedTypes: Record<string, string> = { 61: '请在电脑版查看工资条详情' }
 
-/** Opens the detail page of the record. If the app has none, shows a message. */
+/**
+ * Opens the detail page of the record in a row of the approval center. Shows a message if the app has no page for such
+ * records.
+ */
 export function goBillDetail({ audit_type, target_id, data_type }: ApprovalItem) {
   const target = approvalTargets[audit_type]
   if (!target) return toast(unsupportedTypes[audit_type] ?? '请在电脑版或相应模块查看详情')

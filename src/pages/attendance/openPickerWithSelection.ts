@@ -11,8 +11,9 @@ interface SelectionSource {
 }
 
 /**
- * Loads the complete current selection and opens a picker that shows it as selected. The picker saves the whole new
- * selection, so a partial list would delete the rest. Stays on the page if a request fails.
+ * Opens a picker in which the records that were saved before are already selected. First loads all of these records with
+ * `action`, from the reply's field `rows`. If a request fails, the picker doesn't open: it saves the whole new selection, so
+ * that the missing records would be deleted.
  */
 export async function openPickerWithSelection(
   picker: PageName,

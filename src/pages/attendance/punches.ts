@@ -20,7 +20,10 @@ export interface Punch {
   is_read_cn: string
 }
 
-/** Returns the URLs in a JSON list of `{ url }`, such as `pictures` of a punch. Empty if the JSON is invalid. */
+/**
+ * Returns the URLs in a JSON text such as '[{"url":"/a.jpg"}]'. Punches store their pictures and videos like this. Returns
+ * [] if the text is invalid.
+ */
 export function parseUrls(json: string): string[] {
   try {
     const list: ({ url?: string } | null)[] = JSON.parse(json)

@@ -20,8 +20,9 @@ const emptyRule = {
 type Rule = typeof emptyRule
 
 /**
- * Loads the punch rule into the reactive object `rule`. `save` saves all settings and keeps the page open; `saveSwitch` does
- * that right after a tap, and resets the settings if it fails.
+ * Loads the settings for punches (clocking in outside the office) into the reactive object `rule`. `record` is their loading
+ * state for `<RecordGate>`. `save.run()` saves all settings and keeps the page open. `saveSwitch()` also saves them, but
+ * resets the switches if that fails: use it for a switch that saves right after a tap.
  */
 export function usePunchRule() {
   const rule = reactive({ ...emptyRule })

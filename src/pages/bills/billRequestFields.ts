@@ -77,7 +77,7 @@ function splitAccountFields({ payTypeMoneyList: parts }: BillFormFields) {
 }
 
 /** Builds the data for the page that shows the instalments before they are saved. */
-export const splitBillFields = ({ side, form, attached, customFields, ...entry }: BillEntry) => ({
+export const instalmentPageData = ({ side, form, attached, customFields, ...entry }: BillEntry) => ({
   ...instalmentPageQuery(entry),
   money: form.money,
   [side.dateField]: form.date,

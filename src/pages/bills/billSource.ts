@@ -40,7 +40,10 @@ export async function loadBillSource(
     setPettyCashAccount(entry, 1)
 }
 
-/** Switches payment by petty cash on (1) or off. If petty cash covers the whole amount, it also replaces the account. */
+/**
+ * Switches payment by petty cash on (`value` 1) or off. If petty cash covers the whole amount of the bill, it also replaces
+ * the selected account.
+ */
 export function setPettyCashAccount(entry: BillEntry, value: NumericValue) {
   const { form, total_torepaid_amount } = entry
   entry.ready_money_switch = value

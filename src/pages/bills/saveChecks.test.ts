@@ -6,9 +6,9 @@ import { saveChecks } from './saveChecks'
 import { type BillEntry, type EntryMode, emptyBillForm } from './billEntryForm'
 import { billEntrySides } from './billEntrySides'
 
-const { told } = vi.hoisted(() => ({ told: vi.fn() }))
+const { toastMock } = vi.hoisted(() => ({ toastMock: vi.fn() }))
 vi.mock('@/shell/pages', () => ({}))
-vi.mock('@/shell/messages', () => ({ toast: told, confirm: told }))
+vi.mock('@/shell/messages', () => ({ toast: toastMock, confirm: toastMock }))
 
 beforeEach(() => {
   emptyStorage()
@@ -36,8 +36,8 @@ function open(side: keyof typeof billEntrySides, mode: EntryMode) {
 type Opened = ReturnType<typeof open>
 
 function trouble(entry: BillEntry) {
-  told.mockClear()
-  return showFailedCheck(saveChecks(entry)) ? told.mock.lastCall![0] : ''
+  toastMock.mockClear()
+  return showFailedCheck(saveChecks(entry)) ? toastMock.mock.lastCall![0] : ''
 }
 
 const fill = (fields: object) => (entry: Opened) => void Object.assign(entry.form, fields)
@@ -153,7 +153,7 @@ function complete(side: 'income' | 'spend', mode: EntryMode = 1) {
   return entry
 }
 
-test.each<[what: string, entry: Opened, change: object, told: string]>([
+test.each<[name: string, entry: Opened, change: object, message: string]>([
   [
     'a handling charge with a negative amount',
     complete('income'),

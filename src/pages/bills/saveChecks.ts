@@ -1,4 +1,4 @@
-import { unfinishedUpload } from '@/shared/attachments'
+import { uploadError } from '@/shared/attachments'
 import { isSameValue } from '@/common/numbers'
 import { offerShareholderPage } from '@/components/moneyForm/shareholderBills'
 import { instalmentChecks } from '@/components/moneyForm/instalments'
@@ -62,7 +62,7 @@ function checks(entry: BillEntry) {
     existing: [[entry.id > 0, '不能多笔账单更新']],
     periods: instalmentChecks(entry),
     custom: [entry.customFields.check],
-    uploads: [() => unfinishedUpload(entry.attached)],
+    uploads: [() => uploadError(entry.attached)],
   } satisfies Record<string, SaveCheck[]>
 }
 
@@ -82,7 +82,7 @@ const checkOrders: Record<BillEntrySide['label'], Record<EntryMode, string>> = {
   },
 }
 
-/** Returns the checks for saving the bill, in the order of its mode. */
+/** Returns the checks that must pass before the bill is saved, in the order in which they run. */
 export function saveChecks(entry: BillEntry): SaveCheck[] {
   const checksByName: Record<string, SaveCheck[]> = checks(entry)
   return checkOrders[entry.side.label][entry.mode].split(' ').flatMap((name) => checksByName[name]!)

@@ -6,7 +6,7 @@ import { openPage } from '@/shell/pages'
 import { storage } from '@/shell/storage'
 import type { DuplicateBill } from './duplicateBills.vue'
 import { saveChecks } from './saveChecks'
-import { splitBillFields, billRequestFields } from './billRequestFields'
+import { instalmentPageData, billRequestFields } from './billRequestFields'
 import type { BillEntry } from './billEntryForm'
 import { setPettyCashAccount } from './billSource'
 
@@ -56,7 +56,7 @@ export function useBillSave(entry: BillEntry, startOver: () => void) {
     resume: () => save.run({ ...afterSaveOptions(), extraFields: { is_duplicate_bill_judgment: 0 } }),
     preview() {
       if (showFailedCheck(saveChecks(entry))) return
-      storage.set('divideBaseData', splitBillFields(entry))
+      storage.set('divideBaseData', instalmentPageData(entry))
       openPage(side.instalmentPage)
     },
   }

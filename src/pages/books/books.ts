@@ -10,7 +10,10 @@ export interface Book {
   book_name: string
 }
 
-/** Returns a function that switches to a book and closes the page. If the book is already open, it only shows a message. */
+/**
+ * Returns a function `(book)` that switches to another account book and then closes the page. If the book is already open,
+ * the function only shows a message.
+ */
 export function useSwitchBook() {
   const later = useTimeout()
   return async ({ book_id }: Book) => {

@@ -4,7 +4,7 @@ import { type HomeTile, defaultTiles } from '@/common/functionCodes'
 export interface Tile extends HomeTile {
   icon: string
 }
-/** Adds the path of its icon to a tile of the home grid. */
+/** Converts a tile of the home grid, as the service stores it, into one that can be displayed: adds the path of its icon. */
 export const toTile = ({ module_id, module_name }: HomeTile): Tile => ({
   module_id,
   module_name,

@@ -24,8 +24,8 @@ export const getCategoryType = ({ classifyType }: Record<string, string>): Categ
 export const addLabel = (title: string) => `新增${title.replace(/管理$/, '')}`
 
 /**
- * Returns a list of categories of one type and level. Without `parent_id` it is the first level. It reloads when a category
- * has changed. `moreFields` returns additional request fields.
+ * Loads the categories of a type as a list: those of the first level, or those below the category `parent_id`. Reloads them
+ * when a category has changed. `moreFields` returns additional request fields.
  */
 export const useCategories = (
   { type, levels }: CategoryType,

@@ -17,8 +17,8 @@ export interface CustomFieldRow {
 }
 
 /**
- * Returns the list of custom fields. It reloads whenever the page is shown. `fields` filters it by `channel_id`,
- * `control_type` and `keyword`.
+ * Loads the company's custom fields as a list each time that the page is shown. `fields` returns the filter, which can
+ * contain `channel_id`, `control_type` and `keyword`.
  */
 export const useCustomFields = (fields: () => Fields) =>
   usePagedList({

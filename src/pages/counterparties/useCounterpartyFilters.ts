@@ -6,8 +6,9 @@ import { fetchCategoryOptions } from '@/components/rows/useCategoryOptions'
 const allValue = -1
 
 /**
- * Returns the filters of a counterparty list: keyword, tag and group. `fields()` are their request fields. `all` contains
- * the labels of "all tags" and "all groups"; `tag` is the name of a preselected tag.
+ * Returns the filter of a counterparty list as a reactive object: the `keyword`, drop-down `menus` for tag and group, the
+ * selected `answers`, and `fields()`, which returns the request fields. `all` contains the labels for "all tags" and "all
+ * groups". `tag` is the name of the tag that is selected at first.
  */
 export function useCounterpartyFilters({ all = ['全部', '全部'], tag = '' } = {}) {
   const filters = reactive({

@@ -14,8 +14,7 @@ export interface SubUnit {
 }
 
 /**
- * Returns the list of a counterparty's sub-units, and a `keyword` that filters them. Call `list.load()` after the keyword
- * has changed.
+ * Loads the sub-units of a counterparty as a `list`. The ref `keyword` filters them: call `list.load()` after changing it.
  */
 export function useSubUnits(payee_id: string | undefined) {
   const keyword = ref('')

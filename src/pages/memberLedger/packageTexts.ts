@@ -6,7 +6,10 @@ interface PackageItem {
   sale_price?: number | string
 }
 
-/** Returns the texts of a row for a product or service in a package. `uses`: how often the package can be used for it. */
+/**
+ * Returns the texts of a row that shows a product or service in a member's package. `uses` is how many times the package
+ * pays for it.
+ */
 export const packageItemTexts = (
   { spec, unit, sale_price }: PackageItem,
   uses: number | string,

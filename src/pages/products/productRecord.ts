@@ -43,18 +43,18 @@ export const emptyProductForm = (): Record<keyof typeof emptyFields, Value> => (
 
 /** Fields that a book can show and require, with the message for an empty one. */
 export const optionalFields = {
-  barcode: { fields: ['bar_code'], told: '请填写产品条码' },
-  sale_tax_rate: { fields: ['sale_tax_rate'], told: '销售税率不能为空' },
-  purchase_tax_rate: { fields: ['purchase_tax_rate'], told: '采购税率不能为空' },
-  sales_commission_amount: { fields: ['sales_commission_amount'], told: '销售提成金额不能为空' },
-  sales_commission_rate: { fields: ['sales_commission_rate'], told: '提成比例不能为空' },
-  technical_installation_fee: { fields: ['technical_installation_fee'], told: '技术安装金额不能为空' },
+  barcode: { fields: ['bar_code'], message: '请填写产品条码' },
+  sale_tax_rate: { fields: ['sale_tax_rate'], message: '销售税率不能为空' },
+  purchase_tax_rate: { fields: ['purchase_tax_rate'], message: '采购税率不能为空' },
+  sales_commission_amount: { fields: ['sales_commission_amount'], message: '销售提成金额不能为空' },
+  sales_commission_rate: { fields: ['sales_commission_rate'], message: '提成比例不能为空' },
+  technical_installation_fee: { fields: ['technical_installation_fee'], message: '技术安装金额不能为空' },
   technical_installation_fee_rate: {
     fields: ['technical_installation_fee_rate'],
-    told: '技术安装费比率不能为空',
+    message: '技术安装费比率不能为空',
   },
-  technical_erector: { fields: ['technical_erector_name'], told: '请选择技术安装工' },
-  stock_forewarn: { fields: ['stock_min', 'stock_max'], told: '请输入库存预警' },
+  technical_erector: { fields: ['technical_erector_name'], message: '请选择技术安装工' },
+  stock_forewarn: { fields: ['stock_min', 'stock_max'], message: '请输入库存预警' },
 } as const
 export type OptionalField = keyof typeof optionalFields
 
@@ -78,16 +78,19 @@ export const isFieldRequired = (settings: BookSettings, name: string) =>
 /** Forms contain the number 0 for fields that were never filled in. If the user types 0, it is a text. */
 const isEmpty = (value: unknown) => value === '' || value === 0 || value === undefined || value === null
 
-/** Returns the checks for the optional fields that the book requires. */
+/**
+ * Returns save checks for the optional product fields that the book requires. Each of them refuses an empty field.
+ * `settings` are those of the book.
+ */
 export const requiredFieldChecks = (product: Record<string, unknown>, settings: BookSettings): SaveCheck[] =>
   (Object.keys(optionalFields) as OptionalField[])
     .filter((name) => isFieldRequired(settings, name))
     .map((name) => [
       optionalFields[name].fields.some((field) => isEmpty(product[field])),
-      optionalFields[name].told,
+      optionalFields[name].message,
     ])
 
-/** Returns the checks that apply to every product. */
+/** Returns the save checks for every product, whatever the settings of the book. */
 export function productChecks(product: Record<string, unknown>): SaveCheck[] {
   const isOutside = (field: string, max: number) => Number(product[field]) < 0 || Number(product[field]) > max
   const price = Number(product.sale_price) || 0
@@ -102,7 +105,7 @@ export function productChecks(product: Record<string, unknown>): SaveCheck[] {
   ]
 }
 
-/** Returns the units of a product as one text, such as 个:盒:箱. */
+/** Returns the names of a product's units as one text, such as "个:盒:箱". */
 export const unitSummary = (product: Record<string, any>) =>
   [
     product.unit,

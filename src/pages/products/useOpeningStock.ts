@@ -18,9 +18,12 @@ const serialStorageKey = ({ id }: OpeningStockRow) => `product_sn_${id}`
 const readSerials = (row: OpeningStockRow) => storage.getFromThisWindow<string[]>(serialStorageKey(row), [])
 
 /**
- * Loads the opening stock of a product for its form, with one row for each warehouse. `getSerialSetting` returns 1 if the
- * product uses serial numbers. In that case the quantities are the numbers of entered serial numbers. `productId` is 0 for a
- * new product.
+ * Loads the opening stock for a product form. `productId` is 0 for a new product. `getSerialSetting` returns 1 if the
+ * product uses serial numbers. Each quantity is then the number of serial numbers that the user has entered.
+ *
+ * - `rows` has one row for each warehouse. `openSerialForm(row)` opens the form for entering its serial numbers.
+ * - Call `resetRows` after the user has switched the use of serial numbers on or off.
+ * - `toRequestFields` returns the fields for saving the product.
  */
 export function useOpeningStock(productId: number, getSerialSetting: () => unknown) {
   const rows = ref<OpeningStockRow[]>([])

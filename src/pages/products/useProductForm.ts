@@ -1,5 +1,5 @@
 import { computed, reactive, ref } from 'vue'
-import { joinAttachments, splitAttachments, unfinishedUpload } from '@/shared/attachments'
+import { joinAttachments, splitAttachments, uploadError } from '@/shared/attachments'
 import { callService } from '@/common/serviceClient'
 import { StockServiceUrl, UserServiceUrl } from '@/shared/services'
 import { getPms } from '@/common/session'
@@ -121,7 +121,7 @@ export function useProductForm(config: ProductFormConfig) {
         customFields.check,
         ...(parts ? [[!parts.rows.length, '请添加产品'] as [boolean, string]] : []),
         ...(config.isKeptInStock ? requiredFieldChecks(product.value, bookSettings.value) : []),
-        () => unfinishedUpload(attached.value),
+        () => uploadError(attached.value),
       ]
     },
     service: StockServiceUrl,

@@ -19,8 +19,9 @@ export interface ProductRow {
 }
 
 /**
- * Loads a searchable list of products. The page's title contains their number. `fields` returns additional filters, `flag`
- * makes the list reload.
+ * Loads a `list` of products and shows its length in the page's title, after `title`. The user can search it: call
+ * `reload()` after changing `search.keyword`. `fields` returns additional filters. The list also reloads when `flag` is
+ * raised.
  */
 export function useProductList(title: string, flag: Flag, fields: () => Fields) {
   const page = usePage()

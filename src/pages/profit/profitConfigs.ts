@@ -65,8 +65,8 @@ export const canEditProfit = (reply: Record<string, any> | undefined) =>
   `${reply?.action_list?.commission_edit}` !== '0'
 
 /**
- * Returns the order or contract in a page's query: `deal` with its id and type for requests and further pages, `idFields`
- * with only the id, and `exists`, which is false without an id.
+ * Reads from a page's query which order or contract the page is about. Returns `deal` with its id and type, and `idFields`
+ * with only the id, both as request fields. `exists` is false if the query has no id.
  */
 export function getQueriedDeal({ idField, typeField }: ProfitConfig, query: Query) {
   const deal = { [idField]: query[idField] || '0', [typeField]: query[typeField] || '1' }

@@ -7,8 +7,9 @@ import { type ProfitConfig, getQueriedDeal, canEditProfit } from './profitConfig
 type Line = Record<string, any>
 
 /**
- * Loads the lines of the order or contract in the page's query, to edit their costs or commissions. Returns the reactive
- * `lines`, their `record`, the options to save all lines with `useSave`, and whether the user can edit them.
+ * Loads the lines of the order or contract in the page's query, to edit their costs or commissions. Returns the ref `lines`,
+ * their loading state `record`, and whether the user can edit them (`canEdit`). `useSave(saveOptions)` saves all lines.
+ * `idFields` and `exists` come from `getQueriedDeal`.
  */
 export function useDealLines(config: ProfitConfig) {
   const { deal, idFields, exists } = getQueriedDeal(config, usePage().query)

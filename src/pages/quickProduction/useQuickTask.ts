@@ -4,10 +4,10 @@ import { useRecord } from '@/components/record/useRecord'
 import { usePage } from '@/shell/pages'
 
 /**
- * Loads the quick task whose id is in the page's query (`task_id`), and sets the page's title. The task loads again when one
- * of the reload flags is raised.
+ * Loads the quick task (production without procedures) whose id is in the page's query, and returns it as `useRecord` does.
+ * `title` becomes the page's title. The task reloads when `flag` is raised.
  */
-export function useQuickTask(title: string, flags?: Flag) {
+export function useQuickTask(title: string, flag?: Flag) {
   const page = usePage()
   page.title = title
   return useRecord({
@@ -15,7 +15,7 @@ export function useQuickTask(title: string, flags?: Flag) {
     action: 'get_rapid_task_info',
     info: 'TaskInfo',
     fields: () => ({ task_id: page.query.task_id }),
-    flags,
+    flags: flag,
     overlay: false,
   })
 }

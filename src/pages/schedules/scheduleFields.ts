@@ -1,5 +1,5 @@
 import type { Ref } from 'vue'
-import { type FormAttachments, joinAttachments, unfinishedUpload } from '@/shared/attachments'
+import { type FormAttachments, joinAttachments, uploadError } from '@/shared/attachments'
 import type { TimingRule } from '@/shared/timingRule'
 import type { AttributeForm } from '@/components/attributeForm/useAttributeForm'
 import type { HandlingCharge } from '@/components/handlingCharge/useHandlingCharge'
@@ -39,8 +39,8 @@ const pickByName = (source: object, names: readonly string[]) =>
   Object.fromEntries(names.map((name) => [name, (source as Record<string, unknown>)[name]]))
 
 /**
- * Converts a record from the service into fields of the schedule form. The record is an occurrence, or a payable from which
- * a new schedule is created.
+ * Converts a stored record into fields of the form for recurring bills and debts. The record is either an occurrence to
+ * edit, or a payable from which a new schedule is created.
  */
 export function toScheduleForm(info: Record<string, any>) {
   const fields = pickByName(info, [
@@ -60,7 +60,7 @@ export function toScheduleForm(info: Record<string, any>) {
   }
 }
 
-/** Returns the request fields that save an occurrence, without its attachments. */
+/** Returns the request fields for saving one occurrence of a recurring bill or debt, without its attachments. */
 export const occurrenceRequestFields = ({ side, form, charge, custom }: ScheduleFormState) => ({
   ...pickByName(form, commonFields),
   amount: form.amount,
@@ -71,7 +71,10 @@ export const occurrenceRequestFields = ({ side, form, charge, custom }: Schedule
   ...custom.fields(),
 })
 
-/** Returns the data that the form of a new schedule passes to the preview page, which saves the schedule. */
+/**
+ * Returns the data that the form for a new schedule (a recurring bill or debt) passes to the preview page. That page saves
+ * the schedule.
+ */
 export const schedulePreviewData = ({ side, form, charge, custom, attachments }: ScheduleFormState) => ({
   ...form.rule,
   ...pickByName(form, commonFields),
@@ -110,7 +113,7 @@ function checksByName({ side, form, charge, custom, attachments }: ScheduleFormS
     rule: [!form.rule.start_time || !form.rule.end_time, '请填写规则设置'],
     charge: () => charge!.check(),
     custom: custom.check,
-    uploads: () => unfinishedUpload(attachments.value),
+    uploads: () => uploadError(attachments.value),
   } satisfies Record<string, SaveCheck>
 }
 
@@ -127,7 +130,7 @@ const checkOrders = {
   },
 }
 
-/** Returns the checks before an occurrence is saved or a new schedule is previewed, in their order. */
+/** Returns the checks to run, in this order, before an occurrence of a schedule is saved or a new schedule is previewed. */
 export function scheduleSaveChecks(state: ScheduleFormState): SaveCheck[] {
   const checks: Record<string, SaveCheck> = checksByName(state)
   const order = checkOrders[state.side.bill ? 'bill' : 'debt'][state.isOccurrence ? 'occurrence' : 'schedule']

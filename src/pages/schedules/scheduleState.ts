@@ -6,8 +6,8 @@ export const stateClass = (status_cn: string) =>
   status_cn === '待执行' ? 'waits' : status_cn.startsWith('已') ? 'done' : 'failed'
 
 /**
- * Returns the totals in the reply of a list, with their labels for `<Figures>`: amount and number of all occurrences, and of
- * those that aren't booked yet. Without a reply, the values are undefined.
+ * Returns the totals above a list of recurring bills or debts, with their labels for `<Figures>`: amount and number of all
+ * occurrences, and of those that aren't booked yet. The values are undefined until there is a `reply`.
  */
 export const scheduleFigures = (reply?: Reply): [value: unknown, label: string][] => [
   [reply && formatMoney(reply.total_amount), '总金额'],

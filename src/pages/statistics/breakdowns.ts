@@ -19,14 +19,14 @@ interface BillStatistics {
   ExpenditureNumberStatisticList?: QuantityStatistic[]
 }
 
-/** Returns title and rows of the `<Breakdown>` tables with income and expenses by category. */
+/** Returns the props of two `<Breakdown>` tables: income by category, and expenses by category. */
 export const categoryTables = (info: BillStatistics) => [
   { title: '收入统计(按收入分类)', rows: amountRows(info.IncomeTypeStatisticList) },
   { title: '支出统计(按支出分类)', rows: amountRows(info.ExpenditureTypeStatisticList) },
 ]
 /**
- * Returns title and rows of the `<Breakdown>` tables with income and expenses by handler, and with the totals of their
- * custom number fields.
+ * Returns the props of four `<Breakdown>` tables: income and expenses by handler, and the totals of custom number fields in
+ * income and in expenses.
  */
 export const handlerTables = (info: BillStatistics) => [
   { title: '收入统计(按经手人)', rows: amountRows(info.IncomeSponsorStatisticList) },

@@ -13,8 +13,8 @@ export interface CheckNode {
 /** Creates a checked node without children. */
 export const createCheckNode = (label: string): CheckNode => ({ label, uncheckedIds: new Set() })
 
-/** Returns the state of a node's checkbox: true, false, or 'some' if only some of its categories are checked. */
-export function checkState({ children = [], uncheckedIds }: CheckNode): boolean | 'some' {
+/** Returns the state of the checkbox of a whole node: true, false, or 'some' if only some of its categories are checked. */
+export function checkboxState({ children = [], uncheckedIds }: CheckNode): boolean | 'some' {
   if (uncheckedIds.has('all')) return false
   const checkedCount = children.filter(({ value }) => !uncheckedIds.has(value)).length
   return children.length ? checkedCount === children.length || (checkedCount > 0 && 'some') : true
@@ -24,12 +24,13 @@ export const isCategoryChecked = ({ uncheckedIds }: CheckNode, id: number) =>
   !uncheckedIds.has('all') && !uncheckedIds.has(id)
 
 /**
- * Checks or unchecks a category. Without `id`, checks the node and all its categories, or unchecks them if all are checked.
+ * Checks the category `id` of a node, or unchecks it if it is checked. Without `id`, checks all categories of the node, or
+ * unchecks them if all are checked.
  */
 export function toggleCheck(node: CheckNode, id?: number) {
   const { children = [], uncheckedIds } = node
   if (id === undefined) {
-    const isAllChecked = checkState(node) === true
+    const isAllChecked = checkboxState(node) === true
     uncheckedIds.clear()
     if (isAllChecked) uncheckedIds.add('all')
     return

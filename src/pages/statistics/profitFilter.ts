@@ -47,7 +47,10 @@ const fullProfitFilter = () => createFilter('-1', '1')
 /** Returns a filter that includes nothing. The filter page fills it. */
 export const emptyProfitFilter = () => createFilter('', '')
 
-/** Returns the initial criteria of a profit report: everything, on the basis of the company's setting. */
+/**
+ * Returns the criteria with which a profit report opens: a filter that includes everything, and the basis that the company
+ * has set.
+ */
 export const initialProfitCriteria = () => ({
   /** 1: accrual basis, 2: cash basis. */
   basis: Number(companyOptions().profit_statistics_mode) === 2 ? 2 : 1,
@@ -56,7 +59,7 @@ export const initialProfitCriteria = () => ({
 
 export type ProfitCriteria = ReturnType<typeof initialProfitCriteria>
 
-/** Converts the criteria of a profit report to request fields. Empty ones are left out. */
+/** Converts the criteria of a profit report to request fields. Leaves out empty filter fields. */
 export const profitRequestFields = ({ basis, filter }: ProfitCriteria): Fields => ({
   profit_statistics_mode: basis,
   ...Object.fromEntries(requestFieldNames.flatMap((name) => (filter[name] ? [[name, filter[name]]] : []))),
@@ -67,8 +70,8 @@ const storageKey = 'statisticSelectData'
 export const storedProfitFilter = () => storage.get(storageKey, fullProfitFilter())
 
 /**
- * Returns a function that opens the filter page with a filter. `reload` is called with the new filter once the user has
- * submitted it.
+ * Returns a function `(filter)` that opens the filter page with this filter. When the user submits the page, `reload` is
+ * called with the new filter.
  */
 export function useProfitFilterPage(reload: (filter: ProfitFilter) => unknown) {
   const result = useResultFields({ [storageKey]: fullProfitFilter(), updateSou: 0 })

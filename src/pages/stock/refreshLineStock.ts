@@ -9,7 +9,8 @@ const ratioOf = ({ ratio, unit, unit_list }: GoodsLine) =>
   Number(ratio ?? unit_list?.find(({ vice_unit }) => vice_unit === unit)?.ratio) || 1
 
 /**
- * Loads the stock of all products in the lines of a form for its current warehouse. Call it when the warehouse has changed.
+ * Updates the stock that the lines of a form show to the stock in the form's current warehouse. Call it when the warehouse
+ * has changed.
  */
 export async function refreshLineStock(lines: FormLines, form: { warehouse_id: number | string }) {
   const { warehouse_id } = form

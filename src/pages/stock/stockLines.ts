@@ -21,7 +21,7 @@ export const toStockFormLine = ({
   allow_decimal,
 }: Record<string, any>) => ({ gid, id, product_name, spec, unit, ratio, sale_price, allow_decimal })
 
-/** Converts a line of the form into one that is sent, without its quantities. */
+/** Converts a line of the form for stocktakes or transfers into a line for the request. The caller adds the quantities. */
 export const toStockRequestLine = ({
   gid,
   id: product_id,

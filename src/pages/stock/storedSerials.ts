@@ -15,7 +15,8 @@ export const serialStorageKey = ({ id, product_id }: { id: unknown; product_id: 
   `stock_inout_sn_${id}_${product_id}`
 
 /**
- * Reads the serial numbers under a storage key: rows that were selected, or texts that were typed. Empty ones are left out.
+ * Returns the serial numbers that another page of this window has stored under a key, without empty ones. They may be stored
+ * as texts, or as rows that were selected in a list.
  */
 export const readStoredSerials = (storageKey: string): string[] =>
   storage

@@ -3,15 +3,18 @@ import { StockServiceUrl } from '@/shared/services'
 import type { Flag } from '@/shared/flagNames'
 import { usePagedList } from '@/components/pagedList/usePagedList'
 
-/** Loads a searchable list of serial numbers: those of one product, or all. `flags` make the list reload. */
-export function useSerialList(product_id?: string, flags?: Flag) {
+/**
+ * Loads a `list` of serial numbers, those of one product or all. The user can search it: call `reload()` after changing
+ * `search.keyword`. The list also reloads when `flag` is raised.
+ */
+export function useSerialList(product_id?: string, flag?: Flag) {
   const search = reactive({ keyword: '' })
   const list = usePagedList({
     service: StockServiceUrl,
     action: 'GetProductSNList',
     rows: 'ProductSNList',
     fields: () => ({ product_id, keyword: search.keyword || undefined }),
-    flags,
+    flags: flag,
   })
   return { search, list, reload: () => list.load({ overlay: true }) }
 }

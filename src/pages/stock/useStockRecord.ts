@@ -17,8 +17,9 @@ interface StockRecordOptions {
 }
 
 /**
- * Loads a record of the stock service (`record`) whenever its detail page is shown, and returns the actions for it
- * (`review`), such as delete.
+ * Loads a record of the stock service, such as a stocktake, each time that its detail page is shown. Returns `record`, and
+ * `review`, which makes the buttons to approve or delete the record (`useReviewActions`). `infoField` is the field of the
+ * reply with the record. `flag` is raised when the record changes.
  */
 export function useStockRecord({ action, infoField, idFields, flag }: StockRecordOptions) {
   const service = StockServiceUrl

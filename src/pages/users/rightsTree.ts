@@ -19,7 +19,9 @@ export function setAllChecked(node: RightsNode, checked: boolean): void {
   node.is_checked = checked ? 1 : 0
   node.child?.forEach((child) => setAllChecked(child, checked))
 }
-/** Checks or unchecks an operation. If it gets unchecked, its module does, too. */
+/**
+ * Checks or unchecks an operation in the rights tree. Unchecking it also unchecks `module`, the module that it belongs to.
+ */
 export function toggleOperation(operation: RightsNode, module: RightsNode): void {
   operation.is_checked = isChecked(operation) ? 0 : 1
   if (!isChecked(operation)) module.is_checked = 0
@@ -30,7 +32,10 @@ export interface RightsTemplate {
   id: Code
   role_name: string
 }
-/** Loads the templates of rights, and returns them with a function that loads the rights of one. */
+/**
+ * Loads the templates for rights as the ref `templates`. `loadTemplateRights(template)` loads the rights tree of one of
+ * them, or returns undefined if that fails.
+ */
 export function useRightsTemplates() {
   const templates = shallowRef<RightsTemplate[]>([])
   const load = async () => {
@@ -55,8 +60,8 @@ export function useRightsTemplates() {
 }
 
 /**
- * Loads a rights tree. `action` is an action of `UserService` that returns one as `role_value_list`. Returns undefined if the
- * request fails; the user gets no message.
+ * Loads a tree of rights with the given action of `UserService`, whose reply contains the tree as `role_value_list`. Returns
+ * undefined if the request fails; the user gets no message.
  */
 export async function loadRightsTree(action: string, fields: Record<string, unknown>) {
   const reply = await callService(UserServiceUrl, action, fields, { refused: 'silent', failed: 'silent' })

@@ -6,11 +6,12 @@ import { usePage } from '@/shell/pages'
 
 /**
  * Saves the steps of a wizard in the background while the user continues. The requests are sent one after another, because
- * each save increases the revision of the record. A failed save is sent again before the next one.
+ * each save increases the revision of the record.
  *
- * - `save(action, fields)` adds a save of `UserService`. It replaces a pending one with the same action and book.
- * - `sendPending()` resolves to whether all saves have succeeded.
- * - `finish(lastSave)` waits for all saves, and then runs the last one, which closes the wizard.
+ * - `save(action, fields)` sends a save to `UserService`. It replaces a failed or waiting save with the same action and book.
+ * - `sendPending()` sends failed saves once more and waits for all saves. It resolves to true if all of them succeed.
+ * - `finish(lastSave)` calls `sendPending()` and, if all saves succeed, `lastSave.run()`, which closes the wizard.
+ * - `isSaving` is true while `finish` runs.
  */
 export function useStepSaves() {
   const page = usePage()

@@ -16,9 +16,13 @@ interface Options<Value> {
 }
 
 /**
- * Edits a value that exists for each account book, such as the rights of a user. Each value is loaded once and kept while
- * the page is open. Returns a reactive object with the selected `book`, its `value` (undefined while it loads), and
- * functions to switch between the books and to save.
+ * Edits a value that exists for each account book, such as the rights of a user. Each value is loaded when its book is first
+ * selected, and kept while the page is open. Returns a reactive object:
+ *
+ * - `book` is the selected book, and `value` its value (undefined while it loads). `hasFailed`: the value couldn't be loaded.
+ * - `show(book)` selects a book. `switchTo(book)` saves the current value first.
+ * - `setValue(value)` changes the value, and `saveCurrent()` saves it.
+ * - Call `updateBooks(books)` after the user has saved which books are checked.
  */
 export function useValuePerBook<Value extends object>({ load, save }: Options<Value>) {
   const values = reactive(new Map<string, Value>()) as Map<string, Value>

@@ -53,7 +53,7 @@ export function useUserForm(id: Code, onLoaded: () => unknown = () => {}) {
 export const userEditorPage = (user_manage_mode: Code) =>
   user_manage_mode === 1 ? 'editorEmployees' : 'editorEmployeesBase'
 
-/** Returns the checks before a user is saved. Only a new user needs a password. */
+/** Returns the checks to run before a user is saved. `password` is only checked for a new user. */
 export const userSaveChecks = (user: UserForm, isNew: boolean, password: string): SaveCheck[] => [
   [!user.user_name, '登录账号不能为空'],
   [!user.real_name, '姓名不能为空'],

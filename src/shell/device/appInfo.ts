@@ -1,4 +1,4 @@
-/** Returns the platform, the app's version and what is known of the device. */
+/** Returns the platform ('ios', 'android' or 'web'), the version and id of the app, and the maker of the device. */
 export function appInfo() {
   const agent = navigator.userAgent
   const isIPad = /Macintosh/.test(agent) && navigator.maxTouchPoints > 1 // iPads identify themselves as Macs

@@ -8,7 +8,10 @@ const createReader = (barcodes = false, hints?: Map<DecodeHintType, unknown>) =>
     delayBetweenScanAttempts: 100,
   })
 
-/** Shows the rear camera in a video element and calls `onRead` with each code that it sees. */
+/**
+ * Shows the rear camera in a video element and calls `onRead` with the text of each barcode or QR code that it sees. With
+ * `barcodes`, ignores QR codes. Resolves with an object whose `stop()` turns the camera off.
+ */
 export function readCodesFromCamera(
   video: HTMLVideoElement,
   onRead: (text: string) => void,
@@ -22,7 +25,7 @@ export function readCodesFromCamera(
   )
 }
 
-/** Returns the text of the code in a picture, or '' if there is none. */
+/** Returns the text of the barcode or QR code in a picture, or '' if there is none. With `barcodes`, ignores QR codes. */
 export async function readCodeFromPicture(picture: File, barcodes?: boolean) {
   const compressed = await compressPicture(picture).catch(() => null)
   if (!compressed) return ''

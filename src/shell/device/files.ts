@@ -1,4 +1,7 @@
-/** Lets the user choose files. Resolves with an empty list if the user cancels. */
+/**
+ * Lets the user choose files, and resolves with them, or with [] if the user cancels. `accept` limits the types of file,
+ * such as 'image/png,image/jpeg'.
+ */
 export function chooseFiles({ accept = '', multiple = true } = {}) {
   return new Promise<File[]>((done) => {
     const input = Object.assign(document.createElement('input'), {

@@ -10,8 +10,9 @@ export const choosePictures = (max = 1) =>
 const minWidth = 600
 
 /**
- * Compresses a picture, and scales it down to `height` pixels unless it would become too narrow to read. Never enlarges it.
- * Throws an error if the picture can't be decoded.
+ * Returns a compressed copy of a picture. Scales it down to a height of `height` pixels, but not below a width of 600, so
+ * that long screenshots stay readable. `quality` is from 0 to 100. Returns GIFs unchanged. Throws an error if the picture
+ * can't be decoded.
  */
 export async function compressPicture(file: File, { quality = 80, height = 1800 } = {}) {
   if (file.type === 'image/gif') return file // the result would not be animated
@@ -46,7 +47,7 @@ async function readPicture(file: File) {
   }
 }
 
-/** Shows pictures full screen, starting with the one at an index. */
+/** Shows pictures full screen. `images` are their URLs, and `startPosition` is the index of the picture to show first. */
 export async function previewPictures(images: string[], startPosition = 0) {
   const preview = await loadOnDemand(() => import('./preview'))
   preview?.showImagePreview({ images, startPosition, closeable: true })

@@ -2,8 +2,8 @@ import { createApp } from 'vue'
 import { loadOnDemand } from '../loadOnDemand'
 
 /**
- * Opens the scanner over the app. Resolves with the text of the code, or '' if the user cancels. With `barcodes` it reads no
- * QR codes.
+ * Opens the camera to scan a barcode or QR code. Resolves with the text of the code, or '' if the user cancels. With
+ * `barcodes`, ignores QR codes.
  */
 export async function scanCode({ barcodes = false } = {}) {
   const component = await loadOnDemand(() => import('./Scanner.vue'))

@@ -21,7 +21,10 @@ export interface UnitForm {
 
 const unitIndexes = [1, 2, 3] as const
 
-/** Reads the units of a product from the page's query (`until_object`, JSON). */
+/**
+ * Converts the units of a product into a form. `until_object` is the product as JSON, which the product form passes in the
+ * page's query. Without it, the form is empty.
+ */
 export function parseUnitForm(until_object = '{}'): UnitForm {
   const product = JSON.parse(until_object || '{}') as Record<string, Value>
   const is_multi_unit = product.is_multi_unit || 0
@@ -42,8 +45,9 @@ export const hasDefaultViceUnit = ({ viceUnits }: UnitForm) =>
   viceUnits.some(({ is_default }) => is_default === 1)
 
 /**
- * Makes a unit the default, or removes it as the default. `unitIndex` 0 is the base unit, whose state isn't in the form: it
- * is passed as `isBaseUnitDefault` (1 or 0), and the new one is returned.
+ * Makes a unit the default unit of a product or, if it is the default already, removes it as the default. `unitIndex` is 0
+ * for the base unit, and 1 to 3 for the larger units. The form doesn't contain whether the base unit is the default: pass
+ * that as `isBaseUnitDefault` (1 or 0), and store the returned value as the new one.
  */
 export function toggleDefaultUnit(
   { viceUnits }: UnitForm,
@@ -63,7 +67,7 @@ export function toggleDefaultUnit(
 const usedViceUnits = ({ is_multi_unit, viceUnits }: UnitForm) =>
   viceUnits.map((unit, index) => (is_multi_unit === 1 && (!index || unit.isShown) ? unit : undefined))
 
-/** Checks of the unit form before it is saved. */
+/** Returns the checks to run before the units of a product are saved. */
 export const unitChecks = (form: UnitForm): SaveCheck[] => [
   [form.unit === '', '请填写基本单位名称'],
   ...usedViceUnits(form).flatMap((unit, index): SaveCheck[] =>
@@ -77,7 +81,10 @@ export const unitChecks = (form: UnitForm): SaveCheck[] => [
   ),
 ]
 
-/** Converts the form into the unit fields of a product, for the product form below. Unused units are emptied. */
+/**
+ * Converts the form for units into fields of the product form, to which the page returns them. Unused units get empty
+ * fields.
+ */
 export const toProductFields = (form: UnitForm): Record<string, Value> => ({
   unit: form.unit,
   is_multi_unit: form.is_multi_unit === 1 ? 1 : 0,

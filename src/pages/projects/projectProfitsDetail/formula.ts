@@ -4,9 +4,9 @@ import type { ProjectServiceUrl } from '@/shared/services'
 type Cell = [label: string, field: keyof ReplyOf<typeof ProjectServiceUrl, 'GetProjectInfo'>]
 
 /**
- * Returns the profit formula of projects as a text, and its terms with the reply's fields: those that raise the profit, and
- * those that lower it. `showType`: 1 by the day of the deal, 2 by the day of payment. `includesStock`: whether stock
- * movements without an order count.
+ * Returns how the profit of projects is calculated: `formula` as a text, and `groups` with the amounts that raise the profit
+ * ("正值") and those that lower it ("负值"), each as a label and a field of the reply. `showType`: 1 by the day of the deal, 2
+ * by the day of payment. `includesStock`: whether stock movements without an order count.
  */
 export function profitFormula(
   showType: 1 | 2,

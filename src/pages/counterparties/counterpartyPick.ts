@@ -85,10 +85,16 @@ export const balanceLabel = (add_type = '') => balanceKinds[add_type]?.label ?? 
 export type PickOutcome = { back: Record<string, unknown> } | { open: PageTarget } | { refusal: string }
 
 /**
- * Returns what happens when the user picks a counterparty. `comeType` is the purpose of the picker: '0' only picks, '5' also
- * returns the balance, and others need a balance above 0. `add_type` is the type of balance.
+ * Returns what the counterparty picker does when the user taps `party`. `back` contains the result for the page below,
+ * `open` is a further page to open, and `refusal` is a message that says why the tap is refused. `comeType` is the purpose
+ * of the picker: '0' returns only the counterparty, '5' also its balance, and any other value requires a balance above 0.
+ * `add_type` is the type of balance.
  */
-export function resolvePick(comeType: string, add_type: string, party: CounterpartyRow): PickOutcome {
+export function counterpartyPickOutcome(
+  comeType: string,
+  add_type: string,
+  party: CounterpartyRow,
+): PickOutcome {
   const { id: payee_id, customer_name: payee_name, balance, have_payee_project } = party
   const { remainingLabel, emptyMessage = '剩余金额为0', nextPicker } = balanceKinds[add_type] ?? { label: '' }
   const result = { payee_id, payee_name, have_payee_project, comeType }

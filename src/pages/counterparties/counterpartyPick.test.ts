@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { balanceLabel, resolvePick } from './resolvePick'
+import { balanceLabel, counterpartyPickOutcome } from './counterpartyPick'
 
 const party = (balance?: string) => ({
   id: 7,
@@ -44,7 +44,7 @@ test.each([
   ['2', 'pay_debt', '0.00', { refusal: '剩余金额为0' }],
   ['2', 'pay_debt', '4', open('checkReceivablePay', { comeType: '2' })],
 ])('comeType %s with %s of %s', (comeType, add_type, balance, choice) => {
-  expect(resolvePick(comeType, add_type, party(balance))).toEqual(choice)
+  expect(counterpartyPickOutcome(comeType, add_type, party(balance))).toEqual(choice)
 })
 
 test('an unknown type of balance has no label', () => {
