@@ -117,6 +117,31 @@ test('enters an income with a handling charge, a settled debt and custom fields'
   expect(Object.entries(bill).find(([name]) => name.startsWith('cf_'))?.[1]).toBe('318')
 })
 
+test('a form that was left open overnight gets the new date, unless the bill was begun or has a chosen date', async ({
+  app,
+  page,
+}) => {
+  const date = button(page, /^账单日期/)
+  const amount = page.getByLabel('收入金额')
+  await openEntryPage(app, 'addIncomeBill')
+  await expect(date).toContainText('2026-03-18')
+  await app.skip(15 * 3600_000)
+  await amount.fill('5')
+  await expect(date).toContainText('2026-03-19')
+  await app.skip(24 * 3600_000)
+  await amount.fill('6')
+  await expect(date).toContainText('2026-03-19')
+
+  await page.reload()
+  await expect(date).toContainText('2026-03-20')
+  await date.click()
+  await page.locator('.van-picker-column').nth(2).getByText('19', { exact: true }).click()
+  await button(page, '确认').click()
+  await app.skip(24 * 3600_000)
+  await amount.fill('5')
+  await expect(date).toContainText('2026-03-19')
+})
+
 test("pays a bill from the counterparty's advance", async ({ app, page }) => {
   await app.store('erpSetInfo', { income_expenditure_offset_receivable_payable: 0 })
   await openEntryPage(app, 'addSpendBill')

@@ -1,4 +1,4 @@
-import { expect, test } from '../app'
+import { type App, expect, test } from '../app'
 
 test('the home tab shows the account book and its figures, and can hide amounts', async ({ app, page }) => {
   await app.open('index')
@@ -29,6 +29,54 @@ test('a home tab that stays open shows the figures of a new day as soon as they 
   app.restore('GetStatisticSummary')
   await app.skip(60_000)
   await expect(page.getByText('本月 · 3月19日')).toBeVisible()
+})
+
+/** Sends the app to the background for some time, as if the user opened another one. */
+async function leaveApp(app: App, ms: number) {
+  const setHidden = (isHidden: boolean) =>
+    app.page.evaluate((hidden) => {
+      Object.defineProperty(document, 'hidden', { value: hidden, configurable: true })
+      document.dispatchEvent(new Event('visibilitychange'))
+    }, isHidden)
+  await setHidden(true)
+  await app.skip(ms)
+  await setHidden(false)
+}
+
+test('a new day brings the permissions that the user got meanwhile', async ({ app, page }) => {
+  const moneyTab = page.getByRole('button', { name: '财务', exact: true })
+  await app.restrictClerk({ income_list: { show: 1 } })
+  await app.open('index', {}, 'clerk')
+  await page.getByRole('button', { name: '功能' }).click()
+  await expect(page.getByRole('button', { name: '进销存' }).first()).toBeVisible()
+  await expect(moneyTab).toHaveCount(0)
+
+  await app.restrictClerk({ receivable_list: { show: 1 } })
+  await app.skip(15 * 3600_000)
+  await expect(moneyTab).toBeVisible()
+  await page.getByRole('button', { name: '首页' }).click()
+  await expect(page.getByRole('button', { name: '应收款' }).last()).toBeVisible()
+})
+
+test('an hour in the background brings new settings, and an open form keeps what was entered', async ({
+  app,
+  page,
+}) => {
+  await app.open('index')
+  await page.getByRole('button', { name: '快速记账' }).click()
+  await page.getByRole('button', { name: '收入记账' }).click()
+  await page.getByLabel('收入金额').fill('12')
+  await page.getByRole('radio', { name: '服务费' }).click()
+  await app.ask('UserService', 'SaveBook', { is_project_show: 1, is_project_required: 1 })
+
+  const start = app.sent('StartLogin').length
+  await leaveApp(app, 10 * 60_000)
+  expect(app.sent('StartLogin')).toHaveLength(start)
+  await leaveApp(app, 3600_000)
+  await expect.poll(async () => (await app.stored('customDataInfo')).is_project_required).toBe(1)
+  await page.getByRole('button', { name: '保存', exact: true }).click()
+  await expect(app.toast).toHaveText('请选择关联项目')
+  await expect(page.getByLabel('收入金额')).toHaveValue('12')
 })
 
 test('the profit of the month opens a report with the same amount', async ({ app, page }) => {

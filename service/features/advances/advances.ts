@@ -16,7 +16,8 @@ export type AdvanceRecord = Advance | Bill
 export const isBill = (record: AdvanceRecord): record is Bill => 'money' in record
 
 /**
- * Finds the advance with this id, or the bill with this id that was paid from an advance. Returns undefined for other bills.
+ * Finds a record in the list of advances by its id: an advance, or an income or expense bill that was paid from an advance.
+ * Deleted records are found, too. Returns undefined for any other id.
  */
 export const findAdvanceRecord = (
   { kind, billSide: bills }: AdvanceSide,
@@ -31,9 +32,10 @@ export const findAddType = ({ ledger }: AdvanceSide, record: AdvanceRecord): str
   isBill(record) ? consumeOperationCode(ledger, record.advance_type) : record.add_type
 
 /**
- * Saves the operation `fields.add_type`, or changes the one with the id `fields.id`. An operation increases an advance,
- * refunds part of it, or consumes part of it as income or expense. To consume an advance, a bill is created that the advance
- * pays in place of an account.
+ * Creates an operation on a counterparty's advance, or changes the operation with the id `fields.id`. The code
+ * `fields.add_type`, such as 'pre_pay', says what the operation does: it increases the advance, refunds part of it, or uses
+ * part of it as income or expense. To use an advance, a bill is saved that is paid from the advance instead of an account,
+ * and this bill is returned. `fields.amount` is always above 0.
  */
 export function saveAdvance(
   context: Context,

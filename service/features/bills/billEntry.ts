@@ -18,7 +18,7 @@ import {
 } from '../../core'
 import { type Bill, type BillSide, billSides } from '../../records/money/bills'
 import { requireChargeWithinAmount, saveBill } from '../../records/money/billEntry'
-import { type Debt, rightsToCollect, debtSides } from '../../records/money/debts'
+import { type Debt, rightsToSettleDebt, debtSides } from '../../records/money/debts'
 import {
   memberConsumptionType,
   pettyCashAmount,
@@ -47,7 +47,10 @@ const saveRights =
   (side: BillSide) =>
   (fields: RequestFields, { book }: Context): Right[] => {
     const debt = findRelatedDebt(side, fields, book)
-    return [addOrEditRight(side.module, side.idField)(fields), ...(debt ? rightsToCollect(debt, book) : [])]
+    return [
+      addOrEditRight(side.module, side.idField)(fields),
+      ...(debt ? rightsToSettleDebt(debt, book) : []),
+    ]
   }
 
 function save(context: Context, side: BillSide, fields: RequestFields) {

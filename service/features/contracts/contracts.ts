@@ -32,7 +32,7 @@ import { canReceiveAmounts } from '../../records/deals/dealLinks'
 import { type Contract, type ContractLine, hasDeliveriesOrBills } from '../../records/deals/contracts'
 import { type Document, orderStatuses } from '../../records/deals/documents'
 import { profitEditFlag, canSeeProfit } from '../../records/deals/profit'
-import { addPriceChanges } from '../../records/deals/priceChanges'
+import { collectPriceChanges } from '../../records/deals/priceChanges'
 import { deliveryStatusFilter, toContractReply, getContractSide } from '../../records/deals/contractReply'
 import { hideAllAmounts, hideAmounts } from '../../records/deals/documentReply'
 import { listDealMoney } from '../../records/deals/dealMoney'
@@ -61,7 +61,7 @@ function saveContract({ book }: Context, { contractId, product_data, ...fields }
   })
   // After a quotation was sent, price changes are recorded.
   const priceChanges = stored?.quote_status
-    ? addPriceChanges(book, stored, product_list, 'sale_price')
+    ? collectPriceChanges(book, stored, product_list, 'sale_price')
     : undefined
   const hasNewChanges = priceChanges && priceChanges.length > stored!.quoted_price_list.length
   const saved = book.save(kind, { ...fields, product_list }, stored?.id, {

@@ -6,8 +6,10 @@ import { saveBill } from '../../records/money/billEntry'
 import { saveDebt } from '../../records/money/debtEntry'
 
 /**
- * Books money for an approved contract: what is paid now, what an advance and the employee's petty cash pay, and what
- * becomes a debt. A contract can be paid in several parts. Refuses more than the amount that isn't booked yet.
+ * Books a payment for an approved contract. The amounts come from the request: `pay_amount` is paid from accounts,
+ * `offset_amount` from the counterparty's advance, `petty_cash_amount` from the employee's petty cash (purchases only), and
+ * `unpay_amount` becomes a debt. A contract can be paid in several parts. Refuses amounts that exceed what isn't booked yet,
+ * and a sum of 0.
  */
 export function payContract(context: Context, side: TradeSide, fields: RequestFields): void {
   const { book } = context

@@ -18,7 +18,10 @@ const dividends: [number, string, number, string][] = [
 
 export const dependsOn = ['receivables']
 
-/** Creates investments, withdrawals and dividends. One dividend awaits approval, and one investment its revocation. */
+/**
+ * Adds payments of shareholders to the demo data: investments, withdrawals and dividends. One dividend awaits approval, and
+ * one investment the revocation of its approval.
+ */
 export const seedDemo: Seeder = ({ administrator, daysAgo, bookOn }) => {
   const start = bookOn(daysAgo(150))
   const { id: paytype_id } = start.first(account, { paytype_name: '对公账号' }) ?? start.first(account)!

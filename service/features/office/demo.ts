@@ -40,7 +40,7 @@ const assets = [
 
 export const dependsOn = ['users']
 
-/** Adds sample assets, reminders and work reports. */
+/** Adds sample assets, reminders and work reports to the demo company. */
 export const seedDemo: Seeder = (context) => {
   const { daysAgo, bookOn, contextOn, callAction } = context
   seedReports(context)

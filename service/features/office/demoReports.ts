@@ -70,7 +70,7 @@ const createSeeds = (day: (ago: number) => string): Record<string, ReportSeed[]>
   ],
 })
 
-/** Adds the company's report templates, and the reports and comments of employees. */
+/** Adds sample data for work reports: the company's templates, and reports of employees with comments. */
 export function seedReports({ administrator, daysAgo, bookOn }: SeedContext): void {
   const start = bookOn(daysAgo(40))
   const { company, user: founder } = administrator

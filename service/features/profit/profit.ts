@@ -26,7 +26,7 @@ import {
 import type { Contract } from '../../records/deals/contracts'
 import { type Document, orderStatuses, sales } from '../../records/deals/documents'
 import { netLineAmounts } from '../../records/goods/lineAmounts'
-import { profitEditFlag, calculateProfit, canSeeProfit } from '../../records/deals/profit'
+import { profitEditFlag, calculateProfitSheet, canSeeProfit } from '../../records/deals/profit'
 import {
   type ProfitLinkType,
   findDoubleCountedLinks,
@@ -141,7 +141,7 @@ function toProfitReply(deal: Deal, context: Context, module: ModuleKey) {
     cost: isSale ? line.cost : line.cost || line.sale_price,
   }))
   return {
-    ...calculateProfit(
+    ...calculateProfitSheet(
       context.book,
       { ...record, product_list },
       { isSale, isReturn, amountBeforeTax, includesTax: includesTax(deal, context) },

@@ -22,7 +22,7 @@ import { openAmount, parseDebtOrder, toDebtReply } from '../../records/money/deb
 import {
   type Debt,
   type DebtSide,
-  rightsToCollect,
+  rightsToSettleDebt,
   debtFlows,
   debtSides,
   payable,
@@ -121,7 +121,7 @@ function detail(side: DebtSide, debt: Debt, context: Context) {
   const isInEffect = debt.audit_status === 3
   const isPartlySettled = postings.length > 0
   const isOpen = isInEffect && debt.amount_balance !== 0
-  const canSettle = hasRight(`${side.billKind}_list.add`) || rightsToCollect(debt, book).some(hasRight)
+  const canSettle = hasRight(`${side.billKind}_list.add`) || rightsToSettleDebt(debt, book).some(hasRight)
   const transfer = (billKind: 'income' | 'expenditure') =>
     flag(side.billKind === billKind && isOpen && canSettle)
   const view = (billKind: 'income' | 'expenditure') => flag(side.billKind === billKind && billRows.length > 0)

@@ -29,7 +29,10 @@ function save(side: DebtSide, fields: RequestFields, context: Context) {
 
 type DebtQuery = Filter<DebtSide['kind']['shape']>
 
-/** Adds up the amounts of the debts that a query selects, in yuan. Debts that aren't approved don't count. */
+/**
+ * Adds up the debts that match `query`, in yuan: the full `amount`, the open `balance`, the part that was written off
+ * (`bad`) and the part that was `paid`. Debts that await approval or were rejected don't count.
+ */
 export function sumDebts({ kind }: DebtSide, book: Book, query: DebtQuery) {
   const sums = book.totals(
     kind,
@@ -47,7 +50,10 @@ export function sumDebts({ kind }: DebtSide, book: Book, query: DebtQuery) {
   }
 }
 
-/** Returns the totals of the selected debts as reply fields, for the head of a list. */
+/**
+ * Returns the reply fields with the totals above a list of debts: the full, the open and the paid amount of all debts that
+ * match `query`.
+ */
 export function debtTotalsReply(side: DebtSide, book: Book, query: DebtQuery) {
   const { amount, balance, paid } = sumDebts(side, book, query)
   return {

@@ -12,7 +12,7 @@ import {
   type SettledDebt,
   parseSettledDebts,
   findOpenDebts,
-  requireOpenAmounts,
+  requireWithinOpenAmounts,
   sumSettledDebts,
 } from '../../records/money/openDebts'
 
@@ -63,12 +63,15 @@ function settleMoreDebts({ book }: Context, side: BillSide, debts: DebtSide, fie
   if (sumSettledDebts(settled_list) > money) refuse('核销列表项总额不能大于可核销总额')
   const open = findOpenDebts(book.unrestricted, debts.ledger, payee_id, id)
   const changedRows = settled_list.filter((row) => selected.some(({ id }) => id === row.id))
-  requireOpenAmounts(book.unrestricted, debts.kind.title, open, changedRows, { isPayment: true })
+  requireWithinOpenAmounts(book.unrestricted, debts.kind.title, open, changedRows, { isPayment: true })
   // The debts that the bill has settled automatically are kept, and count as selected from now on.
   book.patch(side.kind, id, { settled_list, is_receivablepayable_offset: 0 })
 }
 
-/** Builds the rows for a picker of open debts. Debts that the user can't see are left out. */
+/**
+ * Builds the rows of a picker for open debts, in the same order as `debts`, the result of `findOpenDebts`. Debts that the
+ * user can't see are left out.
+ */
 export function toOpenDebtRows(book: Book, { kind }: DebtSide, debts: OpenDebt[]) {
   const where = { id: debts.map(({ id }) => id) }
   const debtsById = new Map(

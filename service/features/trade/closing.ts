@@ -29,8 +29,9 @@ import { memberConsumptionType } from '../../records/money/billSettlement'
 // this creates, so they are deleted when it is reopened.
 
 /**
- * Closes a document as the payment page requests it: books what is paid and the remaining debt, and moves the goods. Returns
- * the closed document. Refuses a document that isn't approved, is closed already or delivers a contract.
+ * Closes (completes) a sales or purchase document: books what is paid now, books the rest as a debt, and moves the goods.
+ * `fields` is the request of the payment page, which contains the document's id. Returns the closed document. Refuses a
+ * document that isn't approved, is already closed, or delivers a contract.
  */
 export function closeDocument(
   { book }: Pick<Context, 'book'>,

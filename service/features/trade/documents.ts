@@ -37,7 +37,7 @@ import {
 } from '../../records/deals/documents'
 import { updateCommissions } from '../../records/deals/commissions'
 import { toFormerLines } from '../../records/deals/lineCosts'
-import { addPriceChanges } from '../../records/deals/priceChanges'
+import { collectPriceChanges } from '../../records/deals/priceChanges'
 import { requireMember } from '../../records/members/members'
 import { type TradeSide, moneyModule, parseOpType, tradeSides } from '../../records/deals/tradeSides'
 import {
@@ -70,8 +70,8 @@ const isMemberOrderRequest = ({ name }: TradeSide, { is_member_order }: Fields) 
   name === 'sales' && Number(is_member_order) === 1
 
 /**
- * Saves a sales or purchase document, a new one if `id` is empty or 0. Doesn't close it. `fields` are those of a request,
- * with the lines as `product_list`.
+ * Saves a sales or purchase document from the fields of a request, with its lines in `product_list`. Creates a new document
+ * if `id` is empty or 0. Moves no goods and no money: that happens when the document is closed. Returns the saved document.
  */
 export function saveDocument({ book }: Pick<Context, 'book'>, side: TradeSide, fields: Fields): Document {
   const { kind } = side
@@ -125,7 +125,9 @@ export function saveDocument({ book }: Pick<Context, 'book'>, side: TradeSide, f
         order_no: stored?.order_no ?? book.nextNumber(side.numberPrefixes[op_type]),
         // An order that delivers a contract is closed again with every save.
         ...(stored?.order_status === orderStatuses.closed && { former_lines: toFormerLines(book, stored) }),
-        ...(stored && { quoted_price_list: addPriceChanges(book, stored, product_list, side.priceField) }),
+        ...(stored && {
+          quoted_price_list: collectPriceChanges(book, stored, product_list, side.priceField),
+        }),
       },
     },
   )

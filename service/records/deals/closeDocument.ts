@@ -10,8 +10,9 @@ import { type TradeSide, parseOpType } from './tradeSides'
 // To close a document, first its money is booked (`payment.ts`), then its goods move, with their cost prices.
 
 /**
- * Sets a document to closed, calculates its cost prices and commissions, and moves its goods: now, in a later stock step or
- * not at all, as the book's settings say. Books no money. Returns the closed document.
+ * Closes a document without booking money: calculates its cost prices and commissions, and moves its goods. The settings of
+ * the book decide whether goods move now, later (when a user records each shipment or delivery) or never. Returns the closed
+ * document.
  */
 export function closeAndMoveGoods(book: Book, side: TradeSide, document: Document): Document {
   const { settings } = book

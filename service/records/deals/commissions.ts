@@ -45,7 +45,8 @@ interface Line extends LineCommissions {
 
 /**
  * Calculates the sales commission and the installation fee of a line from the settings of its product: a fixed amount per
- * base unit, or a percentage of the line's amount. The `seller` gets the sales commission.
+ * base unit, or a percentage of the line's amount. The `seller` gets the sales commission, the installer set in the product
+ * gets the installation fee. `ratio` is the number of base units in the line's unit.
  */
 export function calculateLineCommissions(
   product: Product,
@@ -72,16 +73,19 @@ export function calculateLineCommissions(
   }
 }
 
-/** Returns the part of a sold line's commissions that belongs to the returned quantity. The amounts are positive. */
+/**
+ * Calculates the commissions for goods that are returned: the share of `soldLine` that belongs to the `returned` quantity.
+ * The amounts are positive. `ratio` is the number of base units in a line's unit.
+ */
 export function calculateReturnedCommissions(
-  line: Line,
-  { quantity, ratio }: Pick<Line, 'quantity' | 'ratio'>,
+  soldLine: Line,
+  returned: Pick<Line, 'quantity' | 'ratio'>,
 ): LineCommissions {
-  const part = (quantity * ratio) / (line.quantity * line.ratio || 1)
+  const part = (returned.quantity * returned.ratio) / (soldLine.quantity * soldLine.ratio || 1)
   return {
-    ...pickFields(commissionFields, line),
-    sales_commission_amount: round(line.sales_commission_amount * part),
-    technical_installation_fee: round(line.technical_installation_fee * part),
+    ...pickFields(commissionFields, soldLine),
+    sales_commission_amount: round(soldLine.sales_commission_amount * part),
+    technical_installation_fee: round(soldLine.technical_installation_fee * part),
   }
 }
 
@@ -147,15 +151,16 @@ export const listManualCommissions = (book: Book, deal: Pick<BaseRecord, 'id'>) 
   book.getOwned(deal, commission).filter(({ earning }) => !earning)
 
 /**
- * Saves the commission records of a document or contract: one for each employee and commission type, with the sum of the
- * lines, and the manual ones. Without `manual`, the stored manual commissions stay. `number` is the document number, for the
- * remark. With `returned`, the amounts are negative.
+ * Replaces the commission records of a document or contract (`deal`). Each employee gets one record for each type of
+ * commission, with the sum of the lines. The `manualCommissions`, which users have entered, are saved in addition; by
+ * default, the stored ones stay. `number` is the document number, for the remark. `returned` makes the calculated amounts
+ * negative.
  */
 export function updateCommissions(
   book: Book,
   deal: Deal,
   { number, returned = false }: { number: string; returned?: boolean },
-  manual: object[] = listManualCommissions(book, deal),
+  manualCommissions: object[] = listManualCommissions(book, deal),
 ): void {
   const stored = book.getOwned(deal, commission)
   const { date, project_id, product_list } = deal
@@ -174,5 +179,5 @@ export function updateCommissions(
       data_type_cn,
     }))
   })
-  book.setOwned(deal, commission, [...manual, ...calculated])
+  book.setOwned(deal, commission, [...manualCommissions, ...calculated])
 }

@@ -6,23 +6,24 @@ import type { TradeSide } from './tradeSides'
 // An order may deliver a contract, as a whole or in part. The order moves the goods; the money is booked for the contract.
 
 /**
- * Returns the contract that an order is to deliver, or undefined if the id is empty or 0. Refuses a contract that isn't
- * approved.
+ * Returns the contract with this id, for an order that delivers its goods. Returns undefined if the id is empty or 0.
+ * Refuses a contract that isn't approved.
  */
 export function findContractToDeliver(
   book: Book,
   { contract: { kind } }: TradeSide,
-  id: unknown,
+  contractId: unknown,
 ): Contract | undefined {
-  if (!(Number(id) > 0)) return
-  const contract = book.get(kind, Number(id))
+  if (!(Number(contractId) > 0)) return
+  const contract = book.get(kind, Number(contractId))
   if (contract.audit_status !== 3) refuse('该合同尚未审核通过,不能交付')
   return contract
 }
 
 /**
- * Converts the lines of a request that delivers a contract. Unit and type of the goods come from the contract's lines. Lines
- * with quantity 0 are left out, and products that aren't in the contract refused. `storedOrder`: the order, if it is edited.
+ * Builds the lines of an order that delivers a contract from the lines in the request. Unit, specification and type of the
+ * goods come from the contract. Leaves out lines with quantity 0, and refuses products that aren't in the contract. If the
+ * order already exists, pass it as `storedOrder`.
  */
 export function toContractDeliveryLines(
   { product_list }: Contract,

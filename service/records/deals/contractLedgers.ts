@@ -27,7 +27,10 @@ interface Contract {
   product_list: { id: number; quantity: number }[]
 }
 
-/** Returns what an approved contract adds to its ledgers: its amount and quantities. */
+/**
+ * Returns the ledger postings of an approved contract: the amount that has to be booked, and the quantities that have to be
+ * delivered.
+ */
 export const contractEffects = (contract: Contract): Effect[] => [
   {
     ledger: 'contract.money',
@@ -45,7 +48,10 @@ interface Delivery {
   product_list: { contract_product_id: number; quantity: number }[]
 }
 
-/** Returns what an order that delivers a contract subtracts from the contract's quantities. */
+/**
+ * Returns the ledger postings of an order that delivers a contract. They subtract the order's quantities from what the
+ * contract still has to deliver.
+ */
 export const contractDeliveryEffects = ({ contract_id, quantity, product_list }: Delivery): Effect[] => [
   { ledger: 'contract.goods', item: contract_id, quantity: -quantity, flow: contractFlows.delivered },
   ...product_list.map(({ contract_product_id, quantity }) => ({

@@ -60,7 +60,7 @@ const toPricedLine = ({ sale_price: price, tax_rate: rate, quantity }: ContractL
   quantity,
 })
 
-/** Returns whether an order, a bill or a debt was saved for a contract. Then its approval can't be revoked any more. */
+/** Returns whether an order, a bill or a debt exists for a contract. If so, the contract's approval can't be revoked. */
 export const hasDeliveriesOrBills = (book: Book, { id }: Pick<Contract, 'id'>) =>
   book.unrestricted.query(
     'select 1 from records where contract_id = @id and contract_id > 0 and +book = @book and +deleted = 0 limit 1',

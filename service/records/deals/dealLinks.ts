@@ -29,9 +29,9 @@ function moneyModules({ kind, record }: Pick<LinkedRecord, 'kind' | 'record'>): 
 }
 
 /**
- * Returns whether replies may contain the amounts of a document or contract for this user. Users who can add, edit or settle
- * such records need them in forms, so the right to view amounts isn't required. Quotations and members' orders always
- * contain theirs.
+ * Returns whether the service may send this user the amounts of a document or contract. The user needs the right to view
+ * amounts, or to add, edit or settle such records, since their forms contain amounts. Always true for quotations, members'
+ * orders and other kinds of record.
  */
 export function canReceiveAmounts(
   { hasRight }: Context,
@@ -92,8 +92,9 @@ export const listLinkedDeals = (context: Context, record: BaseRecord, by: string
     .map((deal) => maskLinkedAmounts(context, deal, toLinkRow(deal)))
 
 /**
- * Lists the documents and contracts to which a bill or debt belongs, and those that count it in their profit, as fields of a
- * reply. Only those that the user can open.
+ * Returns reply fields that list the documents and contracts related to a bill or debt. `sales_list`, `purchase_list` and
+ * `contract_list` contain those that it belongs to, `sales_profit_list` and `contract_profit_list` those that include it in
+ * their profit. Leaves out records that the user can't open.
  */
 export function listDealsOfBill(context: Context, record: BaseRecord) {
   return {

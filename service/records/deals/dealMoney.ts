@@ -17,8 +17,9 @@ const row = ({ id, date, detail }: Booked, category_name: string, amount: number
 })
 
 /**
- * Lists the money of a document or contract for its detail page: its bills, used advances and debts, and later payments of
- * these debts. `lists` contains only rows that the user can open. `paid` is the total of all approved payments, in yuan.
+ * Lists the payments and debts of a document or contract for its detail page. `bookedBills` and `bookedDebts` are the
+ * records that were saved for it; later payments of these debts are added. Returns `paid`, the total of approved payments in
+ * yuan, and `lists`, the lists of the reply by field name. `lists` contains only records that the user can open.
  */
 export function listDealMoney(
   context: Context,

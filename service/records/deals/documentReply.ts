@@ -18,7 +18,9 @@ const statusTexts: Record<number, string> = {
   [orderStatuses.closed]: '已成交',
 }
 
-/** Returns whether a closed document has goods that still have to be moved by a stock step. */
+/**
+ * Returns whether goods of a document still have to be shipped or received. False until the document is closed and approved.
+ */
 export const hasPendingGoods = (book: Book, document: Document) =>
   document.order_status === orderStatuses.closed &&
   document.audit_status === 3 &&
@@ -45,8 +47,8 @@ const serviceFields = [
 ] as const
 
 /**
- * Converts a document for lists and detail pages, without its lines. Adds texts for its status, and the paid and the open
- * amount.
+ * Converts a document, without its lines, for lists and detail pages. In the result, `amount` is the paid amount,
+ * `amount_balance` the open amount, and fields ending in `_cn` are texts for the status.
  */
 export function toDocumentReply({ kind }: TradeSide, document: Document) {
   const head = omit(
@@ -88,8 +90,8 @@ const isAmountField = (name: string) =>
   ])).has(name)
 
 /**
- * Replaces the amounts of a document, contract or line, for users without the right to see them. Lists in it stay as they
- * are.
+ * Returns a copy of a reply in which `replacement` replaces all amounts. For users without the right to see the amounts of a
+ * document, contract or line. Amounts inside nested lists stay: `hideAllAmounts` hides these, too.
  */
 export const hideAmounts = <Reply extends object>(reply: Reply, replacement = ''): Reply => ({
   ...reply,
@@ -100,7 +102,10 @@ export const hideAmounts = <Reply extends object>(reply: Reply, replacement = ''
   ),
 })
 
-/** Blanks the amounts of a document or contract, and of all rows in its lists, for users without the right to see them. */
+/**
+ * Returns a copy of a document's or contract's reply in which all amounts are '', also those in its lists. The list of price
+ * changes becomes empty. For users without the right to see amounts.
+ */
 export function hideAllAmounts<Reply extends object>(reply: Reply): Reply {
   const lists = Object.entries(reply).filter(([, value]) => Array.isArray(value)) as [string, object[]][]
   const masked = Object.fromEntries(lists.map(([name, rows]) => [name, rows.map((row) => hideAmounts(row))]))

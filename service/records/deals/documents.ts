@@ -170,7 +170,9 @@ const formerCardFields = {
     }),
   ),
 }
-/** Returns two fields for the record that contains these lines: total quantity, and the product names as one text. */
+/**
+ * Returns the total `quantity` of lines, and `goods_names`: the names of their products as one text, separated by spaces.
+ */
 export const summarizeLines = (lines: { quantity: number; product_name: string }[]) => ({
   quantity: round(
     lines.reduce((sum, { quantity }) => sum + quantity, 0),
@@ -236,8 +238,9 @@ export const calculateLineCost = ({ cost, quantity }: Pick<DocumentLine, 'cost' 
 export const documentSign = ({ op_type }: { op_type: number }) => (op_type === 2 ? -1 : 1)
 
 /**
- * Returns the open amount of a document in yuan: its total until it is closed, and 0 if it delivers a contract. Negative if
- * too much was paid.
+ * Returns the amount of a document that isn't paid or settled yet, in yuan. Until the document is closed, that is its total.
+ * Returns 0 for an order that delivers a contract, since its money is booked for the contract. Negative if too much was
+ * paid.
  */
 export const openDocumentAmount = (document: Document) => {
   const { total_amount, open_amount, order_status, contract_id } = document

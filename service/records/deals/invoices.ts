@@ -57,8 +57,9 @@ export const getInvoiceSide = (invoice: { invoice_type?: unknown }): InvoiceSide
 
 type Bill = StoredRecord<any> & { payee_id: number }
 /**
- * Returns the bill, debt or contract with this id and its kind. `code` is the kind's number in `billCodesByKind`. Refuses if
- * there is no such record.
+ * Finds a bill, debt or contract that invoices can cover. `code` is the code of its kind: 1 income, 2 receivable, 3
+ * expenditure, 4 payable, 5 contract. Returns the record as `bill`, its `kind`, and the `invoice_type`: 1 if the invoice
+ * goes to a customer, 2 if it comes from a supplier. Refuses if there is no such record.
  */
 export function requireBillByCode(book: Book, id: string | undefined, code: string | undefined) {
   for (const invoice_type of [1, 2] as const) {

@@ -13,8 +13,8 @@ import { calculateCostPrice } from './productPrices'
 import { type Document, type DocumentLine, orderStatuses, sales } from './documents'
 
 /**
- * Builds the field `former_lines` for a document that is reopened: the costs and commissions of its lines. They may have
- * been corrected, and are used again when the document is closed.
+ * Returns a copy of the costs and commissions of a closed document's lines. Store it as `former_lines` when the document is
+ * reopened: users may have corrected these values, so they are restored when the document is closed again.
  */
 export function toFormerLines(book: Book, document: Document): Document['former_lines'] {
   const { employee_id, product_list } = document
@@ -32,7 +32,7 @@ export function toFormerLines(book: Book, document: Document): Document['former_
   })
 }
 
-/** Finds the former line with the matches goods: that of the matches line, else any with the matches product and unit. */
+/** Finds the former line of a document's line: the one with the same line id, else any with the same product and unit. */
 function findFormerLine({ former_lines }: Document, { id, product_id, unit }: DocumentLine) {
   const matches = former_lines.filter((line) => line.product_id === product_id && line.unit === unit)
   return matches.find(({ line_id }) => line_id === id) ?? matches[0]
@@ -48,10 +48,11 @@ const hasEnteredCommissions = (line: Document['former_lines'][number]) =>
     : line.sales_commission_amount + line.technical_installation_fee > 0
 
 /**
- * Returns the lines of a sales document with the current cost prices and commissions. Lines of a closed document stay as
- * they are. Lines of a return take both from the original sale. A reopened sale keeps its cost prices, and entered
- * commissions if quantity, amount and seller are unchanged. An order that delivers a contract gets no commissions, since the
- * contract has them. `cost_type`: see `calculateCostPrice`.
+ * Calculates cost prices and commissions for the lines of a sales document that is being closed. Returns the new lines
+ * without saving them. A return takes both values from the original sale. A reopened document keeps its cost prices, and for
+ * unchanged lines the commissions that users have entered. An order that delivers a contract gets no commissions, since the
+ * contract has them. `cost_type` is the source of cost prices: 1 latest purchase price, 2 average of all purchases, 3 always
+ * 0.
  */
 export function calculateCostsAndCommissions(
   book: Book,

@@ -47,8 +47,9 @@ type PaidRecord = Pick<
 >
 
 /**
- * Parses the accounts that pay an amount: one (`paytype_id`) or several (`paytype_list`). Refuses if their sum isn't
- * `amount`, an account is missing or a handling charge is invalid.
+ * Reads from a request which accounts pay `amount` yuan: one account (`paytype_id`) or several (`paytype_list`). Returns an
+ * entry for each account with its part of the amount and its handling charge. Refuses if the parts don't add up to `amount`,
+ * an account is missing or a handling charge is invalid.
  */
 export function parsePaymentAccounts(
   { name }: TradeSide,
@@ -76,13 +77,14 @@ export function parsePaymentAccounts(
 }
 
 /**
- * Parses how a document is paid: from accounts, an advance or petty cash. What remains of `total` becomes a debt. `total` is
- * the amount in yuan that money has to pay, without points and card balances. Refuses higher payments.
+ * Reads from a request how a document is paid: from accounts, from the counterparty's advance, or from the employee's petty
+ * cash (purchases only). `total` is the amount to be paid in yuan. What isn't paid is returned as `openAmount` and becomes a
+ * debt. Refuses payments above `total`. Books nothing.
  */
 export function parsePayment(
   book: Book,
   side: TradeSide,
-  order: PaidRecord,
+  document: PaidRecord,
   total: number,
   fields: RequestFields,
 ): Payment {
@@ -92,7 +94,7 @@ export function parsePayment(
   const accounts = parsePaymentAccounts(side, amount, fields)
   const remainder = round(total - amount)
   // A return has no handling charges, and isn't paid from advances or petty cash.
-  if (parseOpType(order) === 2) {
+  if (parseOpType(document) === 2) {
     const back = accounts.map((part) => ({ ...part, charge_amount: 0 }))
     return { accounts: back, advance: 0, pettyCash: 0, openAmount: remainder }
   }
@@ -115,7 +117,7 @@ export function parsePayment(
   const advance = parseDeduction(
     fields.offset_preamount,
     fields.is_pre_amount_offset,
-    () => advanceBalance(book.unrestricted, side.advances, order.payee_id),
+    () => advanceBalance(book.unrestricted, side.advances, document.payee_id),
     `该来往单位没有可抵扣的${side.name === 'sales' ? '预收货款' : '预付货款'}`,
   )
   const pettyCash =
@@ -123,14 +125,18 @@ export function parsePayment(
       ? parseDeduction(
           fields.petty_cash_amount,
           fields.is_petty_cash_offset,
-          () => balance(book.unrestricted, 'petty_cash', { party: order.employee_id || -1 }).amount,
+          () => balance(book.unrestricted, 'petty_cash', { party: document.employee_id || -1 }).amount,
           '该员工没有可抵扣的备用金',
         )
       : 0
   return { accounts, advance, pettyCash, openAmount: round(remainder - advance - pettyCash) }
 }
 
-/** Builds the fields of the bills and of the debt for a payment, without saving them. Amounts of a return are negative. */
+/**
+ * Builds the records for a payment that `parsePayment` has read, without saving them. Returns `bills`, one for each account
+ * and for a used advance or petty cash, and `debts`, with one debt if an amount stays open. Amounts of a return are
+ * negative.
+ */
 export function buildPaymentRecords(
   book: Book,
   side: TradeSide,

@@ -7,17 +7,17 @@ type PriceField = 'sale_price' | 'purchase_price'
 type Line = { id: number; product_name: string; remark: string } & Partial<Record<PriceField, number>>
 
 /**
- * Returns the price changes of a document or contract, latest first: those stored in it, and those that the lines of a save
- * now make. Saves nothing. `priceField` is the name of the price in a line.
+ * Returns the price changes of a document or contract, latest first: those that saving the `newLines` will make, then those
+ * that are already stored. Saves nothing. `priceField` is the field of a line that contains the price.
  */
-export function addPriceChanges(
+export function collectPriceChanges(
   book: Book,
   stored: Pick<Document, 'quoted_price_list'> & { product_list: Line[] },
-  lines: Record<string, unknown>[],
+  newLines: Record<string, unknown>[],
   priceField: PriceField,
 ): Document['quoted_price_list'] {
   const changed = stored.product_list.flatMap(({ id, product_name, remark, [priceField]: old_price = 0 }) => {
-    const new_price = Number(lines.find((line) => Number(line.id) === id)?.[priceField] ?? old_price)
+    const new_price = Number(newLines.find((line) => Number(line.id) === id)?.[priceField] ?? old_price)
     return new_price === old_price
       ? []
       : [{ product_name, old_price, new_price, add_time: book.actor.now, remark }]

@@ -26,8 +26,8 @@ export const canSeeProfit = (context: Context, module: ModuleKey) =>
   context.hasRight(moneyRight(module, 'viewfinanceinfo')) && canSeePricesInForms(context).purchase
 
 /**
- * Returns the flag `commission_edit` for a reply: '1' if the user can change the commissions and other parts of this profit,
- * else '0'.
+ * Returns the reply field `commission_edit`: '1' if the user can edit the profit of this document or contract, such as its
+ * commissions, else '0'. `module` is the module of the record, whose edit right the user needs.
  */
 export const profitEditFlag = (
   { hasRight, book }: Context,
@@ -62,10 +62,11 @@ interface ProfitOptions {
 }
 
 /**
- * Calculates the profit sheet of a document or contract: income, expenditure and profit, as formatted texts in yuan. The
- * amounts of a return are negative. A purchase has no income of its own.
+ * Calculates the profit of a document or contract, with all amounts from which it results. They are formatted texts in yuan,
+ * negative for a return. `includesTax`: the tax of a sale counts as income. `amountBeforeTax` is the total of the lines
+ * without tax; if it is missing, the tax is calculated from `deal.tax_amount`.
  */
-export function calculateProfit(
+export function calculateProfitSheet(
   book: Book,
   deal: Deal,
   { isSale, isReturn = false, includesTax, amountBeforeTax }: ProfitOptions,

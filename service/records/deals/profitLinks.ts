@@ -50,7 +50,10 @@ export interface HasProfitLinks {
 
 /** The item is the linked record, so that its page can find the documents that count it. */
 defineLedger('profit')
-/** Builds the postings by which linked records find the document or contract that counts them in its profit. */
+/**
+ * Returns the ledger postings for the records that a document or contract includes in its profit. With these postings, the
+ * page of a bill can list the documents that include it.
+ */
 export const profitLinkEffects = ({ profit_links }: HasProfitLinks): Effect[] =>
   profit_links.map(({ relation_id: item, relation_type: flow }) => ({
     ledger: 'profit',
@@ -67,8 +70,10 @@ interface Deal extends HasProfitLinks {
 }
 
 /**
- * Returns the records of one type that are linked to a document or contract and that the book's user can see. `amount` is
- * what each one adds to the profit, in yuan. Money counts once: a bill that pays a linked debt adds only the rest.
+ * Lists the records that users have linked to a document or contract, so that its profit includes them. `type`: 1
+ * expenditures, 2 income, 3 payables, 4 receivables, 6 purchases. `amount` is what a record adds to the profit in yuan,
+ * without money that the profit already contains through another record. Leaves out records that the user of `book` can't
+ * see.
  */
 export function listProfitLinks(book: Book, deal: Deal, type: ProfitLinkType): Linked[] {
   const kind = kinds.get(profitLinkKinds[type].kind)!
@@ -110,7 +115,10 @@ function amountCountedElsewhere(
   }, 0)
 }
 
-/** Returns the ids of linked records that count already, in full or in part. Users can't link such records. */
+/**
+ * Returns the ids of linked records whose money the profit already contains, in full or in part: they belong to the document
+ * itself, or pay a debt that is linked, too. Users must not link such records.
+ */
 export const findDoubleCountedLinks = (book: Book, deal: Deal): number[] =>
   deal.profit_links
     .map(({ relation_id, relation_type }) => {
@@ -120,7 +128,10 @@ export const findDoubleCountedLinks = (book: Book, deal: Deal): number[] =>
     })
     .filter(Boolean)
 
-/** Returns what the approved linked records of one type add to the profit, in yuan. */
+/**
+ * Returns how much the linked records of one type add to the profit of a document or contract, in yuan. Counts only approved
+ * records. `type`: 1 expenditures, 2 income, 3 payables, 4 receivables, 6 purchases.
+ */
 export function sumProfitLinks(book: Book, deal: Deal, type: ProfitLinkType): number {
   const approved = listProfitLinks(book.unrestricted, deal, type).filter(
     ({ audit_status }) => audit_status === 3,

@@ -39,8 +39,9 @@ export const advanceBalance = (
 export const advanceOffsetType = 'PreReceivable_HG_PrePayable'
 
 /**
- * Offsets an advance received from a counterparty against an advance paid to it: both decrease by `amount` (in yuan). Saves
- * two advance records with the given fields. One owns the other, so that they are approved together; the owner is returned.
+ * Offsets the advance received from a counterparty against the advance paid to the same counterparty: both decrease by
+ * `amount` yuan. `fields` are the other fields of an advance, such as `payee_id` and `date`. Saves one record for each
+ * advance. Returns the record that users approve or delete; the other record always follows it.
  */
 export function offsetAdvances(
   context: Context,

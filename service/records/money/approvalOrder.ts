@@ -2,8 +2,8 @@ import type { Book, Kind } from '../../core'
 import { requiredApproval } from '../../core/approvals'
 
 /**
- * Orders the two records of an offset. The first in the result must own the other, so that both are approved together. The
- * order stays as given, unless only the second record needs approval in this department and project.
+ * Decides which of the two records of an offset owns the other, and returns the owner first. The owned record is approved
+ * together with its owner. So the order is swapped if only the second record needs approval in this department and project.
  */
 export function orderByApproval<OffsetRecord extends { kind: Kind }>(
   book: Book,

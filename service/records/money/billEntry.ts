@@ -14,8 +14,10 @@ import { type Bill, type BillSide, billSides, expenditure } from './bills'
 export type BillFields = Record<string, unknown>
 
 /**
- * Creates an income or expense bill, or changes the one with the id `fields.id`. The fields can be texts from a request or
- * typed values. `debts` are the debts that the bill settles. Without them, the fields decide whether it settles any.
+ * Creates an income or expense bill, or changes the bill with the id `fields.id`. The fields can be texts from a request or
+ * typed values. `debts` are the debts that the bill settles, with their amounts. Without `debts`, the fields decide: if
+ * `relation_type` is 1, the bill pays the debt with the id `relation_id`. If `is_receivablepayable_offset` is 1, it pays the
+ * open debts of its counterparty, provided that the company's settings allow this.
  */
 export function saveBill(context: Context, side: BillSide, fields: BillFields, debts?: SettledDebt[]): Bill {
   const { book } = context
@@ -48,8 +50,8 @@ export function saveBill(context: Context, side: BillSide, fields: BillFields, d
 }
 
 /**
- * Refuses a handling charge above the amount of the bill, if the user may settle debts but not enter other bills. Otherwise
- * such users could take any amount out of an account as a charge.
+ * Refuses a bill whose handling charge exceeds its amount, unless the user has the right to add such bills. Otherwise, users
+ * who may only settle debts could take any sum out of an account as a charge.
  */
 export function requireChargeWithinAmount({ hasRight }: Context, { module }: BillSide, bill: Bill): void {
   const parts = bill.paytype_list.length ? bill.paytype_list : [bill]

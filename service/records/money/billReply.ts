@@ -13,8 +13,8 @@ export const toBillReply = ({ kind, dateField: date, settledField: settled }: Bi
 })
 
 /**
- * Returns '1' if the user may open the record that a bill or a debt was made from, else '0'. The id of that record is in the
- * reply in any case, because forms send it back.
+ * Returns whether the page of a bill or debt may link to the record from which the bill or debt was made: '1' if the user
+ * may open that record, '0' if not, or if there is none.
  */
 export function canOpenSource(context: Context, { relation_id }: Pick<Bill, 'relation_id'>): '0' | '1' {
   const { book } = context
@@ -27,8 +27,9 @@ export function canOpenSource(context: Context, { relation_id }: Pick<Bill, 'rel
 }
 
 /**
- * Returns a list with the row of a related record, for the detail page of a bill or a debt. The row's id is 0 if the user
- * may see such records in lists but not open this one. The list is empty if the user may not see them at all.
+ * Decides what the detail page of a bill or debt shows of a related `record`. `row` contains the fields to be shown. Returns
+ * `[row]` if the user may open the record. If the user may only see such records in lists, the `id` in the row becomes 0, so
+ * that the page has no link. Returns [] if the user may not see the record at all.
  */
 export function relatedRowIfVisible<Row extends { id: number }>(
   context: Context,

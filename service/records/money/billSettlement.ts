@@ -21,7 +21,7 @@ import {
   allocateToDebts,
   findOpenDebts,
   canOverpay,
-  requireOpenAmounts,
+  requireWithinOpenAmounts,
   sumSettledDebts,
 } from './openDebts'
 
@@ -107,8 +107,9 @@ interface Bill {
 }
 
 /**
- * Creates the `deriveFields` function of a kind of bill. It calculates which debts the bill settles, and what advances and
- * petty cash pay of it. It refuses a bill that needs more of these than there is.
+ * Returns a function `(bill, book)` that completes a bill each time it is saved or approved. It is used in the option
+ * `deriveFields` of a kind of record. The function calculates which debts the bill settles, and how much of the bill is paid
+ * from an advance or petty cash. It refuses a bill that exceeds the debt, the advance or the petty cash concerned.
  */
 export const deriveSettlement = (side: SettlementSide) => (bill: Bill, book: Book) => {
   const advance_type = bill.paytype_id === side.advance.account ? bill.advance_type || advanceTypes.goods : 0
@@ -225,7 +226,7 @@ function calculateSettledDebts(
     )
   } else if (isSameSelection && previous.isInEffect) return settled_list
   const wasOverpaid = isSamePayment && selected.some(({ id }) => wasOpenAmountAtMost(-0.01, book, ledger, id))
-  requireOpenAmounts(book, debt, open, selected, { isPayment: true, wasOverpaid })
+  requireWithinOpenAmounts(book, debt, open, selected, { isPayment: true, wasOverpaid })
   return withCounterparty(selected)
 }
 
@@ -269,7 +270,10 @@ export const refuseInsufficientPettyCash = (available: number) =>
 /** Returns how much of a bill an employee's petty cash has paid, in yuan. This part goes through no account. */
 export const pettyCashAmount = ({ petty_cash_list }: Bill) => petty_cash_list[0]?.money ?? 0
 
-/** Builds the postings of a bill to the ledgers of debts, advances and petty cash. */
+/**
+ * Builds the ledger postings for the debts that a bill settles, and for the advance and the petty cash that pay it. The bill
+ * already contains all amounts, see `deriveSettlement`.
+ */
 export function settlementEffects({ ledger, advance }: SettlementSide, bill: Bill): Effect[] {
   const effects: Effect[] = []
   for (const { id: item, payee_id: party, money, bad_amount } of bill.settled_list)

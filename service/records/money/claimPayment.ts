@@ -33,7 +33,8 @@ export const toClaimReply = (claim: ExpenseClaim) => ({
 const amountToPay = ({ money }: ExpenseClaim, billed: number) => Math.max(0, round(money - billed))
 
 /**
- * Builds the reply for the detail page of an expense claim: with its bills, its approval history and the allowed actions.
+ * Builds the reply for the detail page of an expense claim. It also contains the expense bills that pay the claim, the
+ * approval history, the employee's petty cash and the allowed actions.
  */
 export function toClaimDetailReply(claim: ExpenseClaim, context: Context) {
   const { book, hasRight } = context
@@ -69,9 +70,9 @@ export function toClaimDetailReply(claim: ExpenseClaim, context: Context) {
 }
 
 /**
- * Checks an expense bill that was just saved for an expense claim, and adds what petty cash pays of it to the employee's
- * list. Refuses the bill if the claim isn't approved, or if the bill exceeds what is still to be paid. A refusal undoes the
- * save.
+ * Completes the save of an expense bill that pays an expense claim: call it right after `book.save`. Refuses the bill, which
+ * undoes the save, if the claim isn't approved or if the bill exceeds the unpaid part of the claim. Also shows in the
+ * employee's petty cash list how much petty cash has paid.
  */
 export function applyClaimPayment(book: Book, bill: Bill): void {
   const { id, relation_id, money } = bill

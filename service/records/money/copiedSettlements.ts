@@ -7,8 +7,9 @@ interface Bill {
 }
 
 /**
- * Returns the debts that the copy of a bill settles in another book. Debts are copied with their open amount only. So a
- * settlement counts only if it was made after the debt was copied, and only up to the amount that is open there.
+ * Returns the debts that a bill settles after it is copied to another book, with the amounts in yuan. The ids are still
+ * those of the original debts; they are replaced when the copy is stored. A copied debt has only the amount that was open
+ * when it was copied. So only later payments count, and only up to the amount that is still open in the other book.
  */
 export const copySettledDebts = (
   { id: bill, settled_list }: Bill,

@@ -77,7 +77,9 @@ const hasBalanceRight = ({ hasRight }: Context, balanceType: string, operation: 
   findLedgers(balanceType).every(({ ledger }) => hasRight(`${modulesByLedger[ledger]!}.${operation}`))
 
 /**
- * Returns a counterparty's balance of one type, such as 'receive_debt' or 'pre_pay', in yuan. Returns 0 for an unknown type.
+ * Returns a balance of the counterparty with the id `party`, in yuan. `balanceType` is a code such as 'receive_debt' (open
+ * receivables) or 'pre_pay' (advances paid). For offsets, such as 'receivable_hg_payable', it is the smaller of the two
+ * balances. For an unknown code it is 0.
  */
 export function counterpartyBalance(book: Book, balanceType: string | undefined, party: number): number {
   const ledgers = findLedgers(balanceType)
@@ -87,9 +89,10 @@ export function counterpartyBalance(book: Book, balanceType: string | undefined,
 }
 
 /**
- * Returns a filter for pickers of counterparties. Given an id, it says whether the counterparty has a balance of this type
- * above 0. Returns undefined if the picker should offer all counterparties: the operation adds to the balance, or the user
- * may not see it.
+ * Returns a function that takes the id of a counterparty and returns whether its balance of this type is above 0. Pickers
+ * use it to offer only these counterparties. `balanceType` is a code such as 'receive_debt'. Returns undefined if the picker
+ * should offer all counterparties: the code is unknown or belongs to an operation that increases a balance, or the user has
+ * no right to see or use such balances.
  */
 export function createBalanceFilter(
   context: Context,
@@ -107,8 +110,9 @@ export function createBalanceFilter(
 }
 
 /**
- * Returns how much bills that await approval will take from a type of balance, in yuan, by counterparty id. The balances
- * themselves don't include these bills yet.
+ * Returns by how much the balances of counterparties will decrease when the records that await approval are approved, in
+ * yuan. `balanceType` is a code such as 'receive_debt', and `parties` are the ids of the counterparties. The result is a map
+ * by counterparty id. Counterparties without such records are missing.
  */
 export function pendingDeductions(
   book: Book,

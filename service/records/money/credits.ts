@@ -14,8 +14,9 @@ interface OffsetOptions {
 }
 
 /**
- * Offsets a credit (a debt below 0) against the open debts of its counterparty, as far as they go. The debt with the id
- * `first` comes first. The rest of the credit stays open. A document can own the offset (`owner`). Returns the saved offset.
+ * Uses a credit (a debt below 0, such as the refund for returned goods) to settle the open debts of the same counterparty.
+ * If the credit is higher than these debts, the rest of it stays open. `first` is the id of the debt to settle first. If a
+ * document is given as `owner`, the offset is approved and deleted together with the document. Returns the saved offset.
  */
 export function offsetCredit(
   book: Book,

@@ -8,7 +8,8 @@ import { requireVisibleTask } from './taskBills'
 
 /**
  * Creates a receivable or payable, or changes the one with the id `fields.id`. The fields can be texts from a request or
- * typed values. Documents create their debts with `book.setOwned` instead.
+ * typed values. Don't use it for the debts of sales and purchases: save these with `book.setOwned`, so that they are
+ * approved and deleted with their document.
  */
 export function saveDebt({ book }: Context, { kind }: DebtSide, fields: Record<string, unknown>): Debt {
   const existing = book.find(kind, Number(fields.id) || 0, true)
@@ -28,7 +29,10 @@ export const openAmount = ({ audit_status, amount, amount_balance }: Debt) =>
  */
 const ofDeal = 5
 
-/** Builds the reply fields of a debt, for lists and for its detail page. `status`: 1 open, 2 settled. */
+/**
+ * Builds the reply fields of a debt, for lists and for its detail page. The field `status` is 1 for an open debt and 2 for a
+ * settled one.
+ */
 export const toDebtReply = ({ kind }: DebtSide, debt: Debt, book: Book) => ({
   ...toReply(kind, { ...debt, amount_balance: openAmount(debt) }),
   relation_type: debt.relation_type || (debt.contract_id || debt.owner_id ? ofDeal : 0),

@@ -69,10 +69,10 @@ export const paidAmount = ({
   round(amount - amount_balance + written_off - set_off)
 
 /**
- * Returns the rights that also allow users to see and settle a debt which belongs to an order or a contract: those for
- * settling such documents. Empty for other debts.
+ * Returns additional rights that allow a user to see and settle this debt; any one of them is enough. If the debt belongs to
+ * an order or a contract, these are the rights to settle that document. For other debts there are none.
  */
-export const rightsToCollect = (debt: Debt, book: Book): Right[] =>
+export const rightsToSettleDebt = (debt: Debt, book: Book): Right[] =>
   ['owner_id', 'contract_id'].flatMap((by) =>
     findLinked(book.unrestricted, debt, by).flatMap(({ kind, record }) =>
       rightsToSettle(book.moduleOf(kind, record)),
@@ -91,7 +91,7 @@ const defineDebt = (side: 'receivable' | 'payable', title: string, approval: num
     copyOverrides: ({ amount_balance: amount }) =>
       amount ? { amount, relation_id: 0, relation_type: 0, contract_id: 0, invoiced_amount: 0 } : undefined,
     module: `${side}_list`,
-    alternativeViewRights: rightsToCollect,
+    alternativeViewRights: rightsToSettleDebt,
     required: {
       amount: '输入金额不能为0',
       payee_id: '请选择来往单位',
@@ -133,14 +133,14 @@ function createBalanceRule(side: 'receivable' | 'payable', title: string): Balan
   }
 }
 /**
- * Returns whether the open amount of a debt was ever `amount` (in yuan) or less, before its last posting. `item` is the id
- * of the debt.
+ * Returns whether the open amount of a debt was `amount` yuan or less at any time before its latest posting. `ledger` is
+ * 'receivable' or 'payable'.
  */
-export const wasOpenAmountAtMost = (amount: number, book: Book, ledger: string, item: number) =>
+export const wasOpenAmountAtMost = (amount: number, book: Book, ledger: string, debtId: number) =>
   book.query(
     `select 1 from movements where book = @book and ledger = @ledger and item = @item and yuan(balance) <= @left
        and id < (select max(id) from movements where book = @book and ledger = @ledger and item = @item)`,
-    { ledger, item, left: amount },
+    { ledger, item: debtId, left: amount },
   ).length > 0
 defineLedger('receivable', createBalanceRule('receivable', '应收款'))
 defineLedger('payable', createBalanceRule('payable', '应付款'))

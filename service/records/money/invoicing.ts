@@ -32,8 +32,9 @@ interface Invoiced {
 }
 
 /**
- * Creates the `deriveFields` function of a kind of bill or debt. It calculates `invoiced_amount`: how much of a record that
- * needs no invoice was invoiced all the same, in yuan. For a record that needs an invoice it is 0.
+ * Returns a function `(record, book)` that calculates the field `invoiced_amount` of a bill, debt or contract. It is used in
+ * the option `deriveFields` of a kind of record. If the record needs no invoice, the field is the amount in yuan for which
+ * invoices were issued all the same. If it needs one, the field is 0.
  */
 export const deriveInvoicedAmount =
   (side: InvoiceLedgerSide) =>
@@ -45,8 +46,8 @@ export const deriveInvoicedAmount =
   })
 
 /**
- * Builds the postings that split `amount` into the part to be invoiced and the part that needs no invoice. None for a record
- * without a counterparty.
+ * Builds the ledger postings that show how much of a bill, debt or contract must be invoiced. They split `amount` into the
+ * part to be invoiced and the part that needs no invoice. There are none for a record without a counterparty.
  */
 export function invoiceEffects(side: InvoiceLedgerSide, record: Invoiced, amount: number): Effect[] {
   const { id: item, payee_id: party, is_need_invoice, invoiced_amount } = record

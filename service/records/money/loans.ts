@@ -116,8 +116,9 @@ export const pettyCashUse = defineKind('pettyCashUse', shape, {
 })
 
 /**
- * Updates the entry in an employee's petty cash list that shows what petty cash pays of an expense bill. Call it after each
- * save of the bill. Without petty cash, the entry is removed.
+ * Updates the petty cash list of an employee after an expense bill was saved. If the bill is to be paid from petty cash, the
+ * list gets an entry with the amount that petty cash pays, even if it is 0. Otherwise the entry is removed. `employee_id` is
+ * by default the employee of the bill; for a bill that pays an expense claim, pass the employee of the claim.
  */
 export function syncPettyCashUse(book: Book, bill: Bill, employee_id = bill.employee_id): void {
   const { petty_cash_list, date, sponsor_id, detail: remark } = bill

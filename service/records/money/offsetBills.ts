@@ -19,8 +19,9 @@ const sharedFields = [
 ] as const
 
 /**
- * After a change of one bill of an offset, copies the fields that both share to the other. Refuses a new amount or
- * counterparty, because the account's balance would change.
+ * Copies the shared fields of a changed bill, such as the date and the account, to the other bill of an offset. An offset of
+ * receivables against payables consists of an income and an expense bill. Refuses a new amount or counterparty. Does nothing
+ * if the bill belongs to no offset.
  */
 export function syncOffsetBill(book: Book, { kind }: BillSide, bill: Bill): void {
   const other = kind === income ? expenditure : income
@@ -32,8 +33,9 @@ export function syncOffsetBill(book: Book, { kind }: BillSide, bill: Bill): void
 }
 
 /**
- * Returns the ids for the links on a bill's detail page: to the other bill of an offset (`income_id`, `expenditure_id`), and
- * to the write-off that the bill contains (`bad_id`). An id is 0 if there is no such record or the user may not open it.
+ * Returns the ids of the records to which the detail page of a bill links. `income_id` or `expenditure_id` is the other
+ * bill, if both belong to an offset of receivables against payables. `bad_id` opens the write-off that was entered with the
+ * bill, and equals the id of the bill. An id is 0 if there is no such record or the user may not open it.
  */
 export function linkedRecordIds(context: Context, side: BillSide, { id, owner_id, settled_list }: Bill) {
   const { book, hasRight } = context

@@ -16,7 +16,7 @@ import {
 } from '../../core'
 import { accountingDimensions } from '../masterData/accountingDimensions'
 import { type DebtSide, debtReference, debtFlows, debtSides } from './debts'
-import { allocateToDebts, findOpenDebts, requireOpenAmounts, sumSettledDebts } from './openDebts'
+import { allocateToDebts, findOpenDebts, requireWithinOpenAmounts, sumSettledDebts } from './openDebts'
 
 // Two ways to settle debts without money: write-offs, and offsets of a credit (a debt below 0) against other debts.
 
@@ -51,7 +51,7 @@ export const accountBad = defineKind(
     searchFields: ['remark', 'payee_name'],
     deriveFields({ id, bad_type, payee_id, settled_list }, book) {
       const { ledger, kind } = debtSideByCode(bad_type)
-      requireOpenAmounts(book, kind.title, findOpenDebts(book, ledger, payee_id, id), settled_list)
+      requireWithinOpenAmounts(book, kind.title, findOpenDebts(book, ledger, payee_id, id), settled_list)
       return { amount: sumSettledDebts(settled_list) }
     },
     effects: ({ bad_type, payee_id: party, settled_list }) =>
@@ -98,7 +98,7 @@ export const creditOffset = defineKind(
       }
       const sum = sumSettledDebts(settled_list)
       if (sum > credit) refuse(`对冲金额不能大于可对冲总额${formatAmount(Math.max(credit, 0))}`)
-      requireOpenAmounts(book, kind.title, open, settled_list)
+      requireWithinOpenAmounts(book, kind.title, open, settled_list)
       return {}
     },
     effects({ cancellation_type, credit_id, payee_id: party, settled_list }): Effect[] {

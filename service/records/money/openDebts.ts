@@ -16,8 +16,9 @@ export interface SettledDebt {
 }
 
 /**
- * Returns the open debts of a counterparty in the order in which the company settles them. `ledger` is 'receivable' or
- * 'payable'. The postings of the record `without` are ignored.
+ * Returns the open debts of the counterparty with the id `party`, in the order in which the company settles them. Credits
+ * (debts below 0) are included. `ledger` is 'receivable' or 'payable'. `without` is the id of a bill or offset that is being
+ * changed: what it has settled so far counts as open.
  */
 export function findOpenDebts(book: Book, ledger: string, party: number, without = 0): OpenDebt[] {
   const { settings } = book
@@ -33,7 +34,10 @@ export function findOpenDebts(book: Book, ledger: string, party: number, without
   )
 }
 
-/** Allocates an amount to the debts in their order, until it is used up. Debts that get nothing are left out. */
+/**
+ * Divides `sum` (in yuan) among the debts in their order: each is settled in full until nothing is left. Returns the settled
+ * debts with their amounts. Debts that get nothing, such as credits, are left out.
+ */
 export function allocateToDebts(debts: OpenDebt[], sum: number): SettledDebt[] {
   const amounts = allocateInOrder(
     debts.map(({ open }) => open),
@@ -50,18 +54,19 @@ export const canOverpay = ({ settings }: Book, open: number, wasOverpaid = false
   open > 0 && (wasOverpaid || settings.receivable_payable_balance_minus === 1)
 
 /**
- * Refuses amounts below 0 and amounts that exceed the open amount of their debt. Payments (`isPayment`) may exceed it if the
- * company allows that, or if the same payment has already done so before (`wasOverpaid`). `title` names the kind of debt in
- * the message.
+ * Refuses amounts below 0, and amounts above the open amount of their debt. `settled` contains the amounts to be checked,
+ * and `openDebts` the result of `findOpenDebts`. A payment (`isPayment`) may exceed the open amount if the company allows
+ * that, or if the same payment already did so before (`wasOverpaid`). `debtTitle` is the word for the debts in the message,
+ * such as 应收款.
  */
-export function requireOpenAmounts(
+export function requireWithinOpenAmounts(
   book: Book,
-  title: string,
-  debts: OpenDebt[],
+  debtTitle: string,
+  openDebts: OpenDebt[],
   settled: SettledDebt[],
   { isPayment = false, wasOverpaid = false } = {},
 ): void {
-  const open = new Map(debts.map(({ id, open }) => [id, open]))
+  const open = new Map(openDebts.map(({ id, open }) => [id, open]))
   for (const { id, money, bad_amount = 0 } of settled) {
     if (money < 0 || bad_amount < 0) refuse('填写金额不能小于0')
     const available = Math.max(open.get(id) ?? 0, 0)
@@ -69,7 +74,7 @@ export function requireOpenAmounts(
     const isOverpaid = isPayment && !bad_amount && canOverpay(book, available, wasOverpaid)
     if (amount > available && !isOverpaid)
       refuse(
-        `${describeDebt(book, id)}${title}余额为${formatAmount(available)},不能核销${formatAmount(amount)}`,
+        `${describeDebt(book, id)}${debtTitle}余额为${formatAmount(available)},不能核销${formatAmount(amount)}`,
       )
   }
 }
@@ -87,8 +92,9 @@ function describeDebt(book: Book, id: number): string {
 const { parse: parseId } = idOf([])
 
 /**
- * Parses the request fields `cancellation_ids` and `cancellation_amount`, two lists with commas. Amounts for the same debt
- * are added up, and debts without an amount are left out. Refuses invalid ids and amounts, and amounts below 0.
+ * Parses two request fields that contain lists separated by commas: the ids of debts, and the amounts to be settled. For
+ * example, '7,8' and '50,20' mean 50 yuan of debt 7 and 20 yuan of debt 8. Amounts for the same debt are added up, and debts
+ * without an amount are left out. Refuses invalid ids and amounts, and amounts below 0.
  */
 export function parseSettledDebts(ids = '', amounts = ''): SettledDebt[] {
   const sums = new Map<number, number>()

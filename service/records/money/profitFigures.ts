@@ -248,8 +248,9 @@ const sumQuery = ({ rows, rowsWithGroup }: FigureQuery) =>
     : '')
 
 /**
- * Adds up the profit figures, such as income and charges, of the records that match the criteria. Returns a row for each
- * figure and each project, department, category or account, with its id in `of` (0 for records without one).
+ * Adds up the profit figures, such as income and charges, of the records that match the criteria. `grouping` is the field by
+ * which they are grouped, such as 'project_id'. Returns a row for each figure of each group. In the row, `of` is the id of
+ * the project, department, category or account, or 0 for records without one.
  */
 export const sumFigures = (book: Book, criteria: ProfitCriteria, grouping: FigureGrouping) =>
   book.query<FigureSum>(
@@ -262,8 +263,9 @@ export type ProfitFigures = Record<ProfitFigure, number>
 const noFigures = Object.fromEntries(Object.keys(profitSigns).map((name) => [name, 0])) as ProfitFigures
 
 /**
- * Calculates all profit figures for each project, department, category or account. Returns them by its id, in yuan. Ids
- * without any records are missing.
+ * Calculates the profit figures of each project, department, category or account, depending on `grouping`. Returns a map
+ * from the id of the project (or department, category, account) to its figures in yuan. The key 0 has the figures of records
+ * that belong to none. Ids without any records are missing.
  */
 export function calculateFiguresByGroup(
   book: Book,
@@ -277,8 +279,8 @@ export function calculateFiguresByGroup(
 }
 
 /**
- * Calculates the profit figures of one project, or of all projects if `project` is 0. Returns a function that takes a
- * project id and returns its figures in yuan. Figures without records are 0.
+ * Calculates the profit figures of all projects, or only of the project with the id `project`. Returns a function that takes
+ * the id of a project and returns its figures in yuan. Figures without records are 0.
  */
 export function calculateProjectFigures(
   book: Book,
@@ -289,7 +291,7 @@ export function calculateProjectFigures(
   return (id) => figuresById.get(id) ?? noFigures
 }
 
-/** Returns the profit in yuan: all figures added up with their signs. */
+/** Calculates the profit from its figures, in yuan: income and other gains minus all costs. */
 export const calculateProfit = (figures: ProfitFigures) =>
   (Object.keys(profitSigns) as ProfitFigure[]).reduce(
     (sum, name) => sum + profitSigns[name] * figures[name],
@@ -297,8 +299,9 @@ export const calculateProfit = (figures: ProfitFigures) =>
   )
 
 /**
- * Lists the records behind the profit figures of a project, newest first. Only records of the given kinds are returned.
- * `size` and `offset` select the page, and `count` in each row is the number of all records.
+ * Lists the records from which the profit figures of a project are calculated, newest first. If `project` is 0, these are
+ * the records of all projects. `kinds` limits them to some kinds of record, such as 'income'. `size` and `offset` select the
+ * page, and `count` in each row is the number of records on all pages.
  */
 export function listRecordsInFigures(
   book: Book,
@@ -322,8 +325,8 @@ export function listRecordsInFigures(
 }
 
 /**
- * Returns the ids of the bills that belong to a project by payment: its own bills, and all bills that have settled its
- * debts.
+ * Returns the ids of all income and expense bills that concern a project: those entered for the project, and those that have
+ * paid its receivables and payables. The list is empty if `project` is missing.
  */
 export const findProjectBillIds = (book: Book, project: string | undefined): number[] =>
   book

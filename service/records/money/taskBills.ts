@@ -25,8 +25,16 @@ export const taskBillCountEffects =
 export const taskCostEffects = (side: string, record: TaskLink, amount: number): Effect[] =>
   isForTask(side, record) ? [{ ledger: 'taskBills', item: record.relation_id, amount }] : []
 
-/** Refuses a bill or a debt for an outsourcing task that the user can't see. `previous` is the record before the change. */
-export function requireVisibleTask(book: Book, side: string, record: TaskLink, previous?: TaskLink): void {
-  if (isForTask(side, record) && previous?.relation_id !== record.relation_id)
+/**
+ * Refuses a bill or debt that belongs to an outsourcing task which the user can't see. `kindName` is the kind of the record,
+ * such as 'payable'. `previous` is the record before a change: if it belonged to the same task, nothing is refused.
+ */
+export function requireVisibleTask(
+  book: Book,
+  kindName: string,
+  record: TaskLink,
+  previous?: TaskLink,
+): void {
+  if (isForTask(kindName, record) && previous?.relation_id !== record.relation_id)
     book.get(kinds.get('outTask')!, record.relation_id)
 }

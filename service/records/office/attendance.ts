@@ -83,7 +83,7 @@ export const punchLink = defineKind(
   { dataset: 'punch', relation_id: 'address_id' },
 )
 
-/** Removes an employee from attendance: deletes the enrolment and all links to places. Past punches stay. */
+/** Removes an employee from attendance, so that he can't record his working time any more. Past attendance records stay. */
 export function removePunchStaff(book: Book, employee_id: number): void {
   const where = { employee_id }
   for (const { id } of book.all(punchLink, { where })) book.remove(punchLink, id)

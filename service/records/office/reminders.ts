@@ -66,8 +66,8 @@ export const hasValidInterval = ({ reminder_mode }: Reminder) => reminder_mode i
 type ReminderSchedule = Pick<Reminder, 'reminder_time' | 'reminder_mode' | 'is_repeat'>
 
 /**
- * Returns the first date of a reminder on or after `from`, or undefined if there is none. Dates are YYYY-MM-DD. In short
- * months, the 31st becomes the last day.
+ * Returns the first date on or after `from` on which a reminder is due, as YYYY-MM-DD. Returns undefined if the reminder was
+ * due before `from` and doesn't repeat. A reminder for the 31st is due on the last day of shorter months.
  */
 export function nextReminderDate(
   { reminder_time, reminder_mode, is_repeat }: ReminderSchedule,
@@ -91,8 +91,8 @@ export function nextReminderDate(
 const msPerDay = 86_400_000
 
 /**
- * Returns the ids of pending, repeating reminders that started before `from` and come again between `from` and `to`
- * (YYYY-MM-DD, inclusive). Without `to`, returns all that started before `from`.
+ * Returns the ids of pending, repeating reminders that were first due before `from` and are due again from `from` to `to`
+ * (YYYY-MM-DD, both included). Without `to`, returns all that were first due before `from`.
  */
 export const recurringReminderIds = (
   book: Book,
@@ -110,7 +110,10 @@ export const recurringReminderIds = (
     .filter((reminder) => !to || nextReminderDate(reminder, from)! <= to)
     .map(({ id }) => id)
 
-/** Returns how many reminders are pending in the week (Monday to Sunday) and in the month of `today`. */
+/**
+ * Counts the pending reminders that are due in the `week` (Monday to Sunday) and in the `month` of the date `today`
+ * (YYYY-MM-DD).
+ */
 export function countPendingReminders(book: Book, today: string) {
   const time = Date.parse(today)
   const day = (step: number) => toDateText(time + step * msPerDay)

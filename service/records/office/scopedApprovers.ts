@@ -13,9 +13,9 @@ export const scopedApproversField = ({ audit_type }: Pick<AuditSetting, 'audit_t
   audit_type === 2 ? 'project_audit_user_list' : 'dept_audit_user_list'
 
 /**
- * Returns an entry for each existing department or project, with its current name. `field` says which of the two (see
- * `scopedApproversField`). Approvers come from the `stored` entries; other entries have none. With `is_enabled` 1, paused
- * projects are left out.
+ * Lists all departments or all projects, each with its own approvers. `field` 'dept_audit_user_list' lists departments,
+ * 'project_audit_user_list' projects. `stored` contains the approvers that were saved; departments or projects without an
+ * entry there have none. `is_enabled` 1 leaves out paused projects.
  */
 export function listScopedApprovers(
   book: Book,
@@ -37,8 +37,8 @@ export function listScopedApprovers(
 }
 
 /**
- * Merges the entries that a page has sent with the stored ones. Entries that the page didn't show are kept, such as those of
- * paused projects.
+ * Returns the `sent` approvers, and the `stored` approvers of all departments or projects that `sent` doesn't contain. Pages
+ * don't show paused projects, for example, so their approvers must not get lost.
  */
 export function mergeScopedApprovers(sent: ScopedApprovers[], stored: ScopedApprovers[]): ScopedApprovers[] {
   const ids = new Set(sent.map(({ item_id }) => Number(item_id)))

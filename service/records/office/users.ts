@@ -15,8 +15,8 @@ export const getFounder = (company: Book): User =>
   company.all(users, { where: { user_type: 1 }, order: 'id', limit: 1 })[0]!
 
 /**
- * Returns the user with this id, to show or to change. Refuses if the signed-in user is neither the administrator nor this
- * user.
+ * Returns the user with this id, to show or to change. The administrator can manage all users, others only themselves:
+ * refuses if the signed-in user isn't allowed to.
  */
 export function getManageableUser({ company, user }: Context, id: string | undefined): User {
   if (user.user_type !== 1 && Number(id) !== user.id) refuse('本账号暂无权限')
@@ -43,8 +43,8 @@ export const getAccountBooks = ({ company }: Pick<Context, 'company'>) =>
   company.all(accountBook, { order: 'id' }).map(({ id }) => new Book(company.db, id, company.actor))
 
 /**
- * Runs a change of users, roles or permissions, and returns its result. If the change affects who can open an account book,
- * pending decisions in that book are reassigned to its current approvers.
+ * Runs `change`, which changes users, roles or permissions, and returns its result. If the change affects who can open an
+ * account book, the pending decisions in that book are reassigned to its current approvers.
  */
 export function changeAccess<T>(context: Pick<Context, 'company'>, change: () => T): T {
   const userIdsWithAccess = (book: Book) =>
@@ -60,8 +60,8 @@ export function changeAccess<T>(context: Pick<Context, 'company'>, change: () =>
 }
 
 /**
- * Returns the display name of the user who created a record, also if that user has been deleted. Returns '' if he doesn't
- * exist.
+ * Returns the display name of the user who created a record, also if that user has been deleted. Returns '' if there is no
+ * such user.
  */
 export function creatorName(company: Book, { user_id }: { user_id: number }): string {
   const creator = company.find(users, user_id, true)

@@ -30,8 +30,9 @@ function validCodes(db: Db) {
 const messageTimes = new WeakMap<Db, Map<string, number[]>>()
 
 /**
- * Call this before sending a text message to a mobile number. Refuses if the number got five messages within the last hour,
- * the latest less than 12 minutes ago. Otherwise counts the message. The limit applies to all users and devices together.
+ * Limits how many text messages are sent to a mobile number. Call it before each message: it counts the message, or refuses
+ * if the number got five within the last hour and the latest is less than 12 minutes old. The limit applies to all users and
+ * devices together.
  */
 export function limitMessages(db: Db, mobile: string): void {
   const timesByMobile = messageTimes.get(db) ?? new Map<string, number[]>()
@@ -54,10 +55,13 @@ export function createCode(db: Db, key: string, digits: number): string {
   return code
 }
 
-/** Returns the code stored under `key` if `typed` is correct, else undefined. Each call uses up one of five tries. */
-export function checkCode(db: Db, key: string, typed: string | undefined): Code | undefined {
+/**
+ * Returns the entry stored under `key` if `enteredCode` is its code, else undefined. Each call uses up one of five tries,
+ * also with the correct code.
+ */
+export function checkCode(db: Db, key: string, enteredCode: string | undefined): Code | undefined {
   const stored = validCodes(db).get(key)
-  return stored && stored.triesLeft-- > 0 && stored.code === typed ? stored : undefined
+  return stored && stored.triesLeft-- > 0 && stored.code === enteredCode ? stored : undefined
 }
 
 /** Returns the code that the newest picture shows. For tests only. */
@@ -84,9 +88,10 @@ const verifiedRequests = new WeakSet<RequestFields>()
 const wrongCodes = new WeakMap<Db, { day: string; tries: Map<string, number> }>()
 
 /**
- * Checks the code that a text message has sent to a mobile number. The request contains it as `verifycode`, and the id of
- * the message as `verifyinstanceid`. Refuses a wrong or expired code, and any code after ten wrong ones on a day. A correct
- * code can't be used again. `code_type` is the purpose, such as 1 for registration: see `messageCodeKey`.
+ * Checks the code that a user got in a text message. `request` contains the code as `verifycode` and the id of the message
+ * as `verifyinstanceid`. `code_type` is the purpose: 1 registration, 2 password recovery, 3 account deletion, 4 change of
+ * the mobile number, 5 clearing an account book. Refuses a wrong, expired or used code, and any code after ten wrong ones
+ * for the number on one day.
  */
 export function requireMessageCode(
   { db, now }: { db: Db; now: string },
@@ -114,8 +119,8 @@ export function requireMessageCode(
 }
 
 /**
- * Checks the code of a text message (see `requireMessageCode`), then returns the administrator whose login name is this
- * mobile number. Refuses if there is none, or if he is disabled.
+ * Checks the code that a user got in a text message, then returns the administrator whose login name is this mobile number.
+ * Refuses a wrong code (see `requireMessageCode` for the parameters), and a number without an active administrator.
  */
 export function verifyAdministrator(
   context: { db: Db; now: string },

@@ -22,8 +22,9 @@ const sorting = filterMenu(
   [3, '更新时间排序'],
 )
 /**
- * Loads the options of the filters above a list of bills. Returns their menus, the selected values and `requestFields()` for
- * the request of the list. With `isPlain`, the last menu sorts the list instead of filtering it by date.
+ * Provides the filters above a list of income or expense bills. Pass `menus` and `selected` (as `v-model`) to `<FilterBar>`,
+ * and send `requestFields()` with the request of the list. `isUnfiltered()` returns whether the user has selected nothing.
+ * With `isPlain`, users can sort the list, but not filter it by period.
  */
 export function useBillFilters(
   { label, categoryType, classifyType, advanceAccount, filterFlag }: BillSide,

@@ -4,8 +4,8 @@ import { type ListOptions, usePagedList } from '../pagedList/usePagedList'
 import type { BillSide } from './billSides'
 
 /**
- * Returns a paged list of income or expense bills. It reloads when such a bill was changed. `options` are those of
- * `usePagedList`.
+ * Loads a list of income or expense bills page by page, for `<PagedList>`. It reloads after such a bill was changed.
+ * `options` are those of `usePagedList`, such as `fields` for the filters.
  */
 export const useBillList = (
   { listAction: list, listField: rows, flag }: BillSide,

@@ -13,7 +13,9 @@ const offsets = {
 export type OffsetType = keyof typeof offsets
 
 /**
- * Opens the form for an offset if the user has the rights for it, else shows a message. Returns whether the form was opened.
+ * Opens the form that offsets two balances of a counterparty against each other. `actionName` says which balances:
+ * 'Receivable_HG_Payable' offsets receivables against payables. If the user lacks the right to enter one of them, it shows a
+ * message and returns false.
  */
 export function goDebtAccount(actionName: OffsetType): boolean {
   const allowed = offsets[actionName].every((module) => getPms(module as ModuleKey, 'add'))

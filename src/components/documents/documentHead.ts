@@ -18,11 +18,14 @@ export type HeadField =
   | 'remark'
 export type HeadRows = Partial<Record<HeadField, string>>
 
-/** Returns the head rows of an order without the counterparty. `employee` is the label of the employee row. */
-export const orderHeadRows = (employee: string): HeadRows => ({
+/**
+ * Returns the labels for the rows of an order form above its lines, by field and in their order. The row for the
+ * counterparty isn't included.
+ */
+export const orderHeadRows = (employeeLabel: string): HeadRows => ({
   date: '时间',
   warehouse: '仓库',
-  employee,
+  employee: employeeLabel,
   project: '关联项目',
   department: '关联部门',
   channel_source: '渠道来源',
@@ -30,7 +33,10 @@ export const orderHeadRows = (employee: string): HeadRows => ({
   remark: '备注(不打印)',
 })
 
-/** Returns the empty fields of a document's head. Pickers write their results into these fields. */
+/**
+ * Returns the empty fields of a document form, without its lines: counterparty, warehouse, employee, date and so on. Pickers
+ * write their results into these fields.
+ */
 export const emptyHead = () => ({
   ...emptyCounterparty,
   ...emptyPickerFields(
@@ -48,7 +54,10 @@ export const emptyHead = () => ({
 })
 export type DocumentHead = ReturnType<typeof emptyHead>
 
-/** Returns the request fields for the given rows of a head: an id and a name for references, else the value. */
+/**
+ * Returns the request fields for those fields of a document form that `rows` contains. A reference such as `warehouse` gives
+ * two request fields: `warehouse_id` and `warehouse_name`.
+ */
 export const headRequestFields = (form: DocumentHead, rows: HeadRows) =>
   Object.fromEntries(
     (Object.keys(rows) as HeadField[]).flatMap((field) =>
@@ -61,7 +70,10 @@ export const headRequestFields = (form: DocumentHead, rows: HeadRows) =>
 
 const isSelected = (id: number | string) => Number(id) > 0
 
-/** Returns the save checks of a document's head and lines by name. Each form puts them in its own order. */
+/**
+ * Returns the checks that a document form runs before it is saved, by name: `warehouse`, `payee`, `date`, `lines`,
+ * `handler`, `project` and `department`. A form passes those that it needs to `useSave`, in the order of its rows.
+ */
 export const headChecks = (form: DocumentHead, lines: unknown[]) =>
   ({
     warehouse: [!isSelected(form.warehouse_id), '请选择仓库'],

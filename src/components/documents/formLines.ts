@@ -7,8 +7,9 @@ import type { DocumentStart, FormSide } from './formSides'
 export type LinePricing = Pick<FormSide, 'name' | 'priceField' | 'taxRateField'>
 
 /**
- * Converts a stored line for a form. In forms `tax_rate` and `tax_rate_price` are a discount; stored lines have it deducted
- * from the price already, so these two stay empty.
+ * Converts a stored line for a form. `priceField` and `taxRateField` are the names under which the form's lines contain
+ * price and tax rate. The stored price is already reduced by the discount, so the line's discount (`tax_rate` and
+ * `tax_rate_price` in forms) stays empty.
  */
 export function toFormLine({ priceField, taxRateField }: LinePricing, line: Record<string, any>): GoodsLine {
   const { id, product_id, product_name, spec, unit, stock_count, allow_decimal, product_type, remark } = line
@@ -47,7 +48,10 @@ export const calculateFormTotals = (
   { carriage, discount_amount: discount }: { carriage?: unknown; discount_amount?: unknown } = {},
 ) => calculateDocumentTotals(lines.map(toPricedLine(pricing)), { carriage, discount })
 
-/** Returns the request fields for a line of a form, with its tax and amount. */
+/**
+ * Converts a line of a form to request fields, and calculates its tax and amount. `pricing` contains the names of the line's
+ * fields for price and tax rate.
+ */
 export function lineRequestFields(pricing: LinePricing, line: GoodsLine) {
   const { id, product_name, unit, spec, allow_decimal, remark } = line
   return {
@@ -67,8 +71,9 @@ export function lineRequestFields(pricing: LinePricing, line: GoodsLine) {
 }
 
 /**
- * Returns the request fields for a line of a sales or purchase document. Only lines of a stored document keep their id. In a
- * return, the id of the line refers to the original document.
+ * Converts a line of a sales or purchase form to request fields. `mode` is how the form was started. 'stored': the line
+ * keeps its id. 'refund': the form creates a return, and `refund_product_id` refers to the line of the original document.
+ * Otherwise the line is new.
  */
 export const documentLineRequestFields = (
   pricing: LinePricing,

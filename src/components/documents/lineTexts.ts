@@ -27,7 +27,8 @@ interface LineTextOptions {
 }
 
 /**
- * Returns the texts for a line with a price. Its amount is without tax. Without `canSeeAmounts`, only the quantity is shown.
+ * Returns the texts that a form shows for a line of goods: specification, tax rate, price and quantity, amount without tax,
+ * and remark. Without `canSeeAmounts`, prices and amounts are left out.
  */
 export function pricedLineTexts(
   line: GoodsLine,
@@ -48,17 +49,20 @@ export function pricedLineTexts(
   }
 }
 
-/** Returns the texts for a line of goods that production needs or makes. The names are labels for quantity and amount. */
+/**
+ * Returns the texts for a line of goods that production needs or makes: picture, specification, unit, quantity, purchase
+ * price and amount.
+ */
 export const plannedLineTexts = (
   { product_img, spec, unit, quantity, purchase_price, amount }: PlannedLine,
-  quantityName = '所需数量',
-  amountName = '所需费用',
+  quantityLabel = '所需数量',
+  amountLabel = '所需费用',
 ): LineTexts => ({
   picture: product_img,
   about: [`规格 : ${spec || '未设置'}`, `单位 : ${unit || '未设置'}`],
   figures: [
-    [quantity, quantityName],
+    [quantity, quantityLabel],
     [purchase_price, '采购价'],
-    [amount, amountName],
+    [amount, amountLabel],
   ],
 })

@@ -8,7 +8,7 @@ import type { GoodsLine } from '../lines/mergeLines'
 
 // Shared by the forms for one order and for several orders at once.
 
-/** Returns the empty head of an order, with carriage and discount. */
+/** Returns the empty fields of an order form, without its lines: those of `emptyHead`, carriage and discount. */
 export const emptyOrderForm = () => ({
   ...emptyHead(),
   carriage: 0 as number | string,
@@ -16,26 +16,31 @@ export const emptyOrderForm = () => ({
 })
 export type OrderForm = ReturnType<typeof emptyOrderForm>
 
-/** Returns the request fields for the head of an order. The discount is limited to what it can be deducted from. */
-export function orderRequestFields(pricing: LinePricing, form: OrderForm, rows: GoodsLine[]) {
+/**
+ * Converts the fields of an order form to request fields, without its lines. The `lines` only limit the discount: it can't
+ * exceed the total of the goods and the carriage.
+ */
+export function orderRequestFields(pricing: LinePricing, form: OrderForm, lines: GoodsLine[]) {
   const { have_payee_project, to_warehouse_id, to_warehouse_name, ...head } = form
   return {
     ...head,
     channel_source_id: form.channel_source_id || 0,
     carriage: Number(form.carriage) || 0,
-    discount_amount: calculateFormTotals(pricing, rows, form).discount,
+    discount_amount: calculateFormTotals(pricing, lines, form).discount,
   }
 }
 
-/** Returns what the user can see and do in the form of an order. */
+/**
+ * Returns what the user can do in the form of an order: `canSeeAmounts`, and `canPay` for the payment page. `op_type` 1:
+ * sale or purchase; 2: return.
+ */
 export const orderPermissions = (side: TradeSide, op_type: OpType) => ({
   canSeeAmounts: canSeeAmounts(side, op_type),
   canPay: getPms(side.kinds[op_type].module, 'payment') === 1,
 })
 
 /**
- * Returns save options that open the payment page of the order after the save: `save.run(openPaymentAfterSave(side,
- * op_type))`.
+ * Returns options for a save that open the payment page of the saved order: `save.run(openPaymentAfterSave(side, op_type))`.
  */
 export const openPaymentAfterSave = (
   { pages, idField }: Pick<TradeSide, 'pages' | 'idField'>,

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { GoodsLine } from '../lines/mergeLines'
-import { splitReturnLines, toReturnableOrder, calculateReturnedCharges } from './returnLines'
+import { linkReturnLines, toReturnableOrder, calculateReturnedCharges } from './returnLines'
 
 test('partial returns refund carriage and discount in proportion, and the last one refunds the rest', () => {
   const order = {
@@ -53,16 +53,16 @@ test('quantities above those of the sale become separate lines of the return', (
   const order = { product_list: [{ id: 71, product_id: 7, unit: '个', quantity: 3 }] }
   const lineOf = ({ id, product_id, quantity }: Record<string, any>) => line(product_id, quantity, id)
   // The form had left two of three.
-  expect(splitReturnLines(order, [line(7, 3, 71), line(8, 5)], lineOf)).toEqual([line(7, 3, 71), line(8, 5)])
-  const first = splitReturnLines(order, [line(7, 4, 71), line(8, 5)], lineOf)
+  expect(linkReturnLines(order, [line(7, 3, 71), line(8, 5)], lineOf)).toEqual([line(7, 3, 71), line(8, 5)])
+  const first = linkReturnLines(order, [line(7, 4, 71), line(8, 5)], lineOf)
   expect(first).toEqual([line(7, 3, 71), line(8, 5), line(7, 1)])
-  expect(splitReturnLines(order, [line(7, 5, 71), ...first.slice(1)], lineOf)).toEqual([
+  expect(linkReturnLines(order, [line(7, 5, 71), ...first.slice(1)], lineOf)).toEqual([
     line(7, 3, 71),
     line(8, 5),
     line(7, 3),
   ])
   // A line that was removed from the return and is picked again belongs to the order again.
-  expect(splitReturnLines(order, [line(8, 5), line(7, 4)], lineOf)).toEqual([
+  expect(linkReturnLines(order, [line(8, 5), line(7, 4)], lineOf)).toEqual([
     line(8, 5),
     line(7, 3, 71),
     line(7, 1),

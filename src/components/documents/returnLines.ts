@@ -5,8 +5,8 @@ import { type GoodsLine, mergeLines } from '../lines/mergeLines'
 type Row = Record<string, any>
 
 /**
- * Returns an order without what earlier returns have taken: the lines that can still be returned, with their remaining
- * quantity, and the remaining carriage and discount. The form of a return starts with it.
+ * Returns a copy of an order that contains only what can still be returned: the lines with their remaining quantity, and the
+ * remaining carriage and discount. A form for a return starts with this copy.
  */
 export function toReturnableOrder(order: Row): Row {
   const remainingAmount = (name: string) =>
@@ -25,14 +25,16 @@ export function toReturnableOrder(order: Row): Row {
 }
 
 /**
- * Calculates how much carriage and discount are refunded with the given lines, in proportion to the returned goods. `order`
- * comes from `toReturnableOrder`.
+ * Calculates how much of an order's carriage and discount is refunded with the returned lines, in proportion to their
+ * amount. The first parameter is the result of `toReturnableOrder`.
  */
 export function calculateReturnedCharges(
   { product_list, carriage, discount_amount }: Row,
-  lines: GoodsLine[],
+  returnedLines: GoodsLine[],
 ) {
-  const returnedQuantities = new Map(lines.map(({ gid, value_num }) => [Number(gid), Number(value_num) || 0]))
+  const returnedQuantities = new Map(
+    returnedLines.map(({ gid, value_num }) => [Number(gid), Number(value_num) || 0]),
+  )
   let [returned, kept] = [0, 0]
   for (const { id, quantity, amount } of product_list as Row[]) {
     const returnedAmount = (amount * Math.min(returnedQuantities.get(Number(id)) ?? 0, quantity)) / quantity
@@ -48,14 +50,15 @@ export const maxReturnQuantity = ({ product_list }: Row, { gid }: GoodsLine): nu
   (product_list as Row[]).find(({ id }) => isSameValue(id, gid))?.quantity ?? Infinity
 
 /**
- * Splits the lines of a return after goods were picked. Quantities above what the order still has get a line of their own,
- * without a link to the order. A new line with a product of the order is linked to it: `toLine` builds that line from the
- * order's stored line.
+ * Links the lines of a return form to the lines of the original order, after the user has added goods. A new line is linked
+ * to a line of the order with the same product and unit. If a quantity exceeds what can still be returned, the excess
+ * becomes a separate line without a link. `order` is the result of `toReturnableOrder`, `toFormLine` converts a line of the
+ * order to a line of the form. Returns all lines of the form.
  */
-export function splitReturnLines(
+export function linkReturnLines(
   order: Row,
   lines: GoodsLine[],
-  toLine: (stored: Row) => GoodsLine,
+  toFormLine: (stored: Row) => GoodsLine,
 ): GoodsLine[] {
   const excessLines: GoodsLine[] = []
   const linkedIds = new Set(lines.map(({ gid }) => Number(gid)))
@@ -66,7 +69,7 @@ export function splitReturnLines(
     )
     if (line.gid || !stored) return
     linkedIds.add(Number(stored.id))
-    return { ...toLine(stored), value_num: line.value_num }
+    return { ...toFormLine(stored), value_num: line.value_num }
   }
   const splitExcess = (line: GoodsLine) => {
     const left = maxReturnQuantity(order, line)

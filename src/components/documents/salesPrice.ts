@@ -34,7 +34,11 @@ export const calculateSalesLineTotal = (line: GoodsLine) =>
     { price: priceAfterDiscount(line), rate: line.sale_tax_rate, quantity: line.value_num },
   ]).total
 
-/** Returns a copy of a sales line with the texts that its panel edits. The price there is without the discount. */
+/**
+ * Converts a sales line for the panel in which the user edits its prices. Prices and rates become texts for inputs.
+ * `actual_sale_price` is the unit price before the discount. `roundsToCents` returns whether the unit price with tax is
+ * rounded to cents, by default never.
+ */
 export function toEditedPrices<Line extends GoodsLine>(line: Line, roundsToCents = neverRounds): Line {
   const opened = {
     ...line,
@@ -51,7 +55,10 @@ export function toEditedPrices<Line extends GoodsLine>(line: Line, roundsToCents
   }
 }
 
-/** Recalculates the other prices of an edited line after the user has changed a field. Changes `line`. */
+/**
+ * Recalculates the other prices of a line in the price panel after the user has changed `editedField`. Changes `line`.
+ * `roundsToCents` returns whether the unit price with tax is rounded to cents, by default never.
+ */
 export function updateDependentPrices(line: GoodsLine, editedField: PriceField, roundsToCents = neverRounds) {
   const rateOf = (discount: number) => {
     const price = number(line.actual_sale_price)
@@ -72,7 +79,10 @@ export function updateDependentPrices(line: GoodsLine, editedField: PriceField, 
   line.sale_tax_rate_all_price = toInputText(round(priceWithTax(line)))
 }
 
-/** Converts an edited line back for the document. Its price is the one after the discount. */
+/**
+ * Converts a line from the price panel back to a line of the form. `sale_price` becomes the unit price after the discount,
+ * without tax.
+ */
 export function toStoredPrices<Line extends GoodsLine>(line: Line): Line {
   const { actual_sale_price, sale_tax_rate_all_price, ...kept } = line
   return {

@@ -10,7 +10,7 @@ import { documentLineRequestFields, toFormLine } from './formLines'
 import { parseDocumentStart, type FormSide } from './formSides'
 import { emptyOrderForm, orderRequestFields, orderPermissions } from './orderForm'
 import {
-  splitReturnLines,
+  linkReturnLines,
   toReturnableOrder,
   maxReturnQuantity,
   calculateReturnedCharges,
@@ -46,7 +46,7 @@ export function useDocumentForm(side: FormSide) {
   const toLine = (stored: Record<string, any>) => addEmptyDiscounts([toFormLine(side, stored)])[0]!
   const lines = useFormLines<GoodsLine>(side.linesKey, (rows) => {
     addEmptyDiscounts(rows)
-    if (order.value) rows.splice(0, rows.length, ...splitReturnLines(order.value, rows, toLine))
+    if (order.value) rows.splice(0, rows.length, ...linkReturnLines(order.value, rows, toLine))
   })
   const custom = useAttributeForm({ channel_id: side.channel_id, data_id: start.customFieldsFrom })
 

@@ -38,9 +38,10 @@ interface GoodsFormOptions<Head extends object> extends Omit<SaveOptions, 'servi
 }
 
 /**
- * Provides a form with a head, lines, attachments and custom fields: it loads the record and saves it. Unfinished uploads
- * and custom fields are checked after `checks`. A second button can send additional fields: `save.run({ extraFields: {
- * status: 1 } })`.
+ * Provides a form with lines of goods, attachments and custom fields. Loads the stored record into it, if there is one.
+ * Returns `form` (the fields other than lines), `attached` (the attachments), `record` (the loading state, see `useRecord`)
+ * and `save`. `save.run()` runs the checks and sends the whole form; uploads that aren't finished and invalid custom fields
+ * stop it, too. A second save button can send additional fields: `save.run({ extraFields: { status: 1 } })`.
  *
  *     const lines = useFormLines('transfer_select_goods')
  *     const { form, attached, record, save } = useGoodsForm({

@@ -6,9 +6,9 @@ import type { DocumentHead } from './documentHead'
 type Party = Pick<DocumentHead, 'payee_id' | 'employee_id' | 'employee_name'>
 
 /**
- * Fills in the employee who last served the counterparty, each time that the user picks another counterparty. Returns a
- * function: call it with the counterparty of a loaded record, which keeps its employee. `order_type` 1: sales only,
- * 2: purchases only, 11: all documents and contracts.
+ * Fills in the employee who last served the counterparty, whenever the user has selected another counterparty in `form`.
+ * `order_type` says where to look: 1 sales, 2 purchases, 11 all documents and contracts. Returns a function for forms that
+ * load a stored record: call it with the id of the record's counterparty, so that the record keeps its employee.
  */
 export function useLastEmployee(form: Party, order_type: 1 | 2 | 11) {
   let currentPayeeId = 0

@@ -27,7 +27,10 @@ export interface OpenBill extends SettledBill {
   payee_project_name: string
 }
 
-/** Converts the rows of a reply to open bills. `select_amount` is the initial amount to be settled. */
+/**
+ * Converts the rows of a reply to open bills, for pickers in which the user enters how much of each bill to settle.
+ * `select_amount` is the amount that each bill starts with: 0 or an empty field.
+ */
 export const toOpenBills = (list: Record<string, any>[] = [], select_amount: 0 | '' = ''): OpenBill[] =>
   list.map((row) => ({
     id: row.id,
@@ -48,7 +51,10 @@ export const toOpenBills = (list: Record<string, any>[] = [], select_amount: 0 |
 export const sumOpenAmounts = (bills: OpenBill[]) =>
   bills.reduce((sum, { amount_balance }) => numFilter(sum + amount_balance), 0)
 
-/** Allocates a total to the bills in their order, and replaces the amounts entered before. */
+/**
+ * Divides `total` (in yuan) among the bills in their order: each is settled in full until nothing is left. Writes the
+ * amounts into the field `select_amount` of all bills, and so replaces what the user has entered.
+ */
 export function allocateTotal(bills: OpenBill[], total: number | string): void {
   const amounts = allocateInOrder(
     bills.map(({ amount_balance }) => amount_balance),
@@ -57,7 +63,10 @@ export function allocateTotal(bills: OpenBill[], total: number | string): void {
   bills.forEach((bill, index) => (bill.select_amount = amounts[index]!))
 }
 
-/** Returns how much of a bill can be settled, in yuan: its open amount, or less if `limit` applies to all bills together. */
+/**
+ * Returns the highest amount that the user can enter for `bill`, in yuan: its open amount. With a `limit`, the amounts of
+ * all `bills` together can't exceed it, so the result may be lower.
+ */
 export function maxSettledAmount(bill: OpenBill, bills: OpenBill[], limit = Infinity): number {
   const available = limit - numFilter(sumSettledAmounts(bills) - settledAmount(bill))
   return numFilter(Math.max(0, Math.min(bill.amount_balance, available)))
@@ -70,7 +79,10 @@ export interface SettlementErrors {
   nothingSettled: string
 }
 
-/** Returns why the entered amounts can't be saved, or undefined if they can. `limit` applies to all bills together. */
+/**
+ * Checks the amounts that the user has entered for open bills. Returns an error message, or undefined if the amounts can be
+ * saved. `errors` contains the messages that differ between pages. `limit` is the maximum for all bills together, in yuan.
+ */
 export function settlementError(bills: OpenBill[], errors: SettlementErrors, limit = Infinity) {
   for (const bill of bills) {
     const amount = numFilter(settledAmount(bill))
@@ -82,7 +94,7 @@ export function settlementError(bills: OpenBill[], errors: SettlementErrors, lim
   return sum > limit ? '核销列表项总额不能大于可核销总额' : undefined
 }
 
-/** Returns copies of all bills, with the entered amounts converted to numbers. */
+/** Returns copies of all bills, with the entered amounts as numbers with two decimals. Empty amounts stay empty. */
 export const normalizeSettledAmounts = (bills: OpenBill[]): OpenBill[] =>
   bills.map((bill) => ({
     ...bill,

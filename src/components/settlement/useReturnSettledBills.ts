@@ -6,10 +6,11 @@ import { type OpenBill, normalizeSettledAmounts } from './openBills'
 type QueryFields = Record<string, string | number | undefined>
 
 /**
- * Returns a function that passes the selected bills from a picker page to a form, with their amounts. The page's query field
- * `nextType` decides which form: 1 opens `formPage` in place of the picker, 2 is the form below the picker, and any other
- * value the form two pages below. `typeFields` say what kind of bills they are and are always passed; `formQuery` only to a
- * new form.
+ * Returns a function `(bills, extraFields)` for a picker page on which the user enters how much of each open bill to settle.
+ * The function closes the picker and passes the bills to a form. The page's query field `nextType` says where that form is.
+ * '1': it isn't open yet, so `formPage` opens in place of the picker, with `formQuery` in its query. '2': it is the page
+ * below the picker. Any other value: it is two pages below. The form also gets `typeFields` and, if it was open before,
+ * `extraFields`.
  */
 export function useReturnSettledBills(
   formPage: PageName,

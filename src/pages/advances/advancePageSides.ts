@@ -172,10 +172,10 @@ export const advancePageSides: Record<AdvanceSide, AdvancePageSide> = {
 }
 
 /**
- * Opens the form for an operation on advances if the user has the right to enter them, else shows a message. Returns whether
- * the form was opened.
+ * Opens the form for an operation on advances, such as 'pre_pay' or 'refund_pre_pay'. If the user lacks the right to enter
+ * advances, it shows a message and returns false.
  */
-export function openOperationForm(add_type: AddType): boolean {
+export function openAdvanceForm(add_type: AddType): boolean {
   const { module, refusal, entryForm } = advancePageSides[advanceOperations[add_type].side]
   if (!getPms(module, 'add')) {
     toast(refusal)

@@ -33,7 +33,10 @@ const commonFields = [
 export const pickFields = <T extends object, Name extends keyof T>(from: T, names: readonly Name[]) =>
   Object.fromEntries(names.map((name) => [name, from[name]])) as Pick<T, Name>
 
-/** Builds the request fields that save a bill over one or several accounts. */
+/**
+ * Builds the request fields that save the entered bill, whether it is paid over one account or split over several. A bill in
+ * instalments (`entry.mode` 3) is saved by another page, see `instalmentPageData`.
+ */
 export function billRequestFields(entry: BillEntry) {
   const { side, form, declare_id, relation_type, customFields } = entry
   return {
@@ -76,7 +79,7 @@ function splitAccountFields({ payTypeMoneyList: parts }: BillFormFields) {
   return { money: sumPaymentParts(parts), ...category, paytype_list }
 }
 
-/** Builds the data for the page that shows the instalments before they are saved. */
+/** Returns the entered values for the page that shows the instalments of a bill and saves them. */
 export const instalmentPageData = ({ side, form, attached, customFields, ...entry }: BillEntry) => ({
   ...instalmentPageQuery(entry),
   money: form.money,
@@ -87,7 +90,10 @@ export const instalmentPageData = ({ side, form, attached, customFields, ...entr
   attributeFormData: customFields.toKeyValueList(),
 })
 
-/** Converts a stored bill to form fields. `isCopy`: the form creates a copy of the bill. */
+/**
+ * Converts a stored bill to fields of the entry form. With `isCopy`, the form will create a copy: the category of a split
+ * bill and payment by petty cash aren't copied.
+ */
 export function toBillForm(
   bill: Record<string, any>,
   side: BillEntrySide,

@@ -8,7 +8,11 @@ import { type BillEntry, noAccount, pettyCashAccount } from './billEntryForm'
 import { categoryFields, pickFields } from './billRequestFields'
 import type { BillSource } from './billEntrySides'
 
-/** Loads the record that the bill is made from, and copies its fields into the form. */
+/**
+ * Loads the record from which the bill is made, such as a debt or an expense claim, and copies its fields into the form.
+ * `entry.declare_id` is the id of that record, and the second parameter describes how to load it. If the record can't be
+ * loaded, the form stays as it is.
+ */
 export async function loadBillSource(
   entry: BillEntry,
   { service, action, idField, infoField, ...source }: BillSource,
@@ -37,14 +41,14 @@ export async function loadBillSource(
   entry.customFields.copyAnswers(record.attribute_list)
   entry.total_torepaid_amount = Number(record.petty_cash_amount) || 0
   if (entry.total_torepaid_amount > 0 && bookSettings().is_petty_cash_offset === 1)
-    setPettyCashAccount(entry, 1)
+    setPettyCashPayment(entry, 1)
 }
 
 /**
- * Switches payment by petty cash on (`value` 1) or off. If petty cash covers the whole amount of the bill, it also replaces
- * the selected account.
+ * Switches payment by petty cash on (`value` 1) or off (any other value). If petty cash covers the whole bill, it also
+ * replaces the selected account. When it is switched off again, the user has to select an account.
  */
-export function setPettyCashAccount(entry: BillEntry, value: NumericValue) {
+export function setPettyCashPayment(entry: BillEntry, value: NumericValue) {
   const { form, total_torepaid_amount } = entry
   entry.ready_money_switch = value
   if (value !== 1) {

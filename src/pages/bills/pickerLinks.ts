@@ -7,7 +7,8 @@ import { type BillEntry, pettyCashAccount } from './billEntryForm'
 const refuse = (text: string) => toast(text)
 
 /**
- * Returns functions that open the pickers for the account and for the parts of a split bill. The pickers write their results
+ * Returns two functions for the form of a bill. `account()` opens the picker for the account, or shows a message if the
+ * account can't be changed. `parts()` opens the editor for the accounts and amounts of a split bill. The results are written
  * into the form.
  */
 export function createPickerLinks(entry: BillEntry) {

@@ -8,11 +8,13 @@ import type { DuplicateBill } from './duplicateBills.vue'
 import { saveChecks } from './saveChecks'
 import { instalmentPageData, billRequestFields } from './billRequestFields'
 import type { BillEntry } from './billEntryForm'
-import { setPettyCashAccount } from './billSource'
+import { setPettyCashPayment } from './billSource'
 
 /**
- * Returns what the entry form needs to save: `submit` saves and leaves, or starts another bill. `preview` shows the
- * instalments. `duplicates` are similar bills, and `resume` saves in spite of them.
+ * Returns what the form of a bill needs to save. `submit()` saves the bill and closes the page. `submit(true)` saves it and
+ * then calls `startOver`, which must empty the form for the next bill. If the service finds similar bills, nothing is saved,
+ * and `duplicates` contains these bills; `resume()` then saves the bill all the same. `preview()` opens the page with the
+ * instalments instead of saving.
  */
 export function useBillSave(entry: BillEntry, startOver: () => void) {
   const { side } = entry
@@ -36,7 +38,7 @@ export function useBillSave(entry: BillEntry, startOver: () => void) {
       // part.
       if (petty_cash_amount !== undefined && !entry.id) {
         entry.total_torepaid_amount = Number(petty_cash_amount)
-        setPettyCashAccount(entry, 0)
+        setPettyCashPayment(entry, 0)
       }
       if (!(Number(DuplicateRecordCount) > 0)) return toast(ReturnMessage, 3000)
       Object.assign(duplicates, { open: true, bills: DuplicateBillList, count: Number(DuplicateRecordCount) })

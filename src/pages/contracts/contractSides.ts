@@ -49,7 +49,10 @@ export const contractSides: Record<'sales' | 'purchase', ContractSide> = {
 export const parseContractSide = ({ contract_type }: Query): ContractSide =>
   Number(contract_type) === 1 ? contractSides.sales : contractSides.purchase
 
-/** Returns the reload flags for everything that a contract changes: contracts, their orders, bills and debts. */
+/**
+ * Returns the reload flags for contracts and the orders, bills and debts that are saved for them. Raise these flags after a
+ * contract has changed, and use them as `flags` of a list that shows contracts.
+ */
 export const contractFlags = ({ documentSide }: ContractSide) => [
   'update_agreement_list' as const,
   ...tradeSides[documentSide.name].flags,

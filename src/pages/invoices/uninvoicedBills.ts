@@ -18,7 +18,10 @@ interface Party {
   payee_name?: string
 }
 
-/** Converts uninvoiced bills of a counterparty for the bill picker. Their kind takes the place of the category. */
+/**
+ * Converts uninvoiced bills of a counterparty to rows of the bill picker. `amount_balance` is the amount that isn't invoiced
+ * yet; `category_id` and `category_name` are the kind of bill.
+ */
 export const toPickerBills = ({ payee_id, payee_name }: Party, rows: UninvoicedBill[]): OpenBill[] =>
   toOpenBills(
     rows.map((row) => ({
@@ -35,7 +38,11 @@ export const toPickerBills = ({ payee_id, payee_name }: Party, rows: UninvoicedB
     0,
   )
 
-/** Loads the uninvoiced bills of the counterparty in the page's query. `onLoaded` gets them to preselect amounts. */
+/**
+ * Loads the bills that aren't invoiced yet. Invoice type and counterparty come from the page's query (`invoice_type`,
+ * `payee_id`). Returns the reactive list `bills`, and `record` with the loading state (see `useRecord`). `onLoaded` is
+ * called with the loaded bills, for example to preselect amounts.
+ */
 export function useUninvoicedBills(onLoaded?: (bills: OpenBill[]) => unknown) {
   const { query } = usePage()
   const bills = reactive<OpenBill[]>([])
@@ -51,7 +58,10 @@ export function useUninvoicedBills(onLoaded?: (bills: OpenBill[]) => unknown) {
   return { bills, record }
 }
 
-/** Returns the request fields for the bills of an invoice: their ids, the amount that it covers of each, and their kinds. */
+/**
+ * Returns the request fields for the bills that an invoice covers: their ids, the invoiced amount of each bill, and their
+ * kinds. Each field is a list separated by commas.
+ */
 export const invoiceBillsRequestFields = (bills: (SettledBill & { category_id?: number | string })[]) => ({
   invoice_data_ids: bills.map(({ id }) => id).join(),
   invoice_amount: bills.map(settledAmount).join(),

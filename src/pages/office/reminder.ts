@@ -12,8 +12,8 @@ export const optionLabel = (options: typeof statusOptions, value: number) =>
   options.find((option) => option.value === value)?.label ?? ''
 
 /**
- * Returns the first and the last date of a filter's period: 1 today, 2 this week (Sunday to Sunday), 3 this month. Other
- * values give empty texts, which mean all dates.
+ * Returns the first and the last date of a period: 1 today, 2 this week (Sunday to Sunday), 3 this month. For other values,
+ * both are '', which means all dates.
  */
 export function periodDates(period: number): [from: string, to: string] {
   const sunday = -new Date().getDay()

@@ -1,17 +1,17 @@
 import { emptyCounterparty } from '@/components/moneyForm/moneyForm'
 
 /**
- * Returns the fields of the supplier in a line or form, with empty values for missing ones. While a line of a batch purchase
- * is edited, the form contains the line's supplier.
+ * Returns only the fields of `source` that contain the supplier, such as `payee_id` and `payee_name`. Missing fields get
+ * their empty value. `source` is a line or the form of a batch purchase, in which each line can have another supplier.
  */
-export const supplierFields = (from: Record<string, any>) => {
+export const supplierFields = (source: Record<string, any>) => {
   const names = Object.keys(emptyCounterparty) as (keyof typeof emptyCounterparty)[]
   return Object.fromEntries(
-    names.map((name) => [name, from[name] || emptyCounterparty[name]]),
+    names.map((name) => [name, source[name] || emptyCounterparty[name]]),
   ) as typeof emptyCounterparty
 }
 
-/** Returns quantity and amount of a batch purchase per supplier, in the order of the first lines. */
+/** Adds up quantity and amount of a batch purchase for each supplier. The suppliers are in the order of the lines. */
 export function sumBySupplier(lines: { payee_id?: unknown; quantity: number; amount: number }[]) {
   const sums = new Map<string, { payee_id: unknown; quantity: number; amount: number }>()
   for (const { payee_id, quantity, amount } of lines) {

@@ -34,8 +34,9 @@ export interface PurchaseListLine {
 }
 
 /**
- * Provides the purchase list with filters for supplier, employee and department, and a search. `status` returns which lines
- * to load: 1 to be bought, 2 bought, 99 all.
+ * Provides the purchase list (goods that have to be bought) with its filters. Returns `list`, the filter `menus` with their
+ * `selectedOptions`, and `search` with the `keyword`. Call `reload()` after a filter has changed. `status` returns which
+ * lines to load: 1 to be bought, 2 bought, 99 all.
  */
 export function usePurchaseList(status: () => number, options: Partial<ListOptions<PurchaseListLine>> = {}) {
   const selectedOptions = reactive<Record<string, number | string>>({})
@@ -85,7 +86,10 @@ export function usePurchaseList(status: () => number, options: Partial<ListOptio
 /** Returns the empty picker fields for what goods are bought for: supplier, project, employee and department. */
 export const emptyPurposeFields = () => emptyPickerFields('', 'payee', 'project', 'employee', 'department')
 
-/** Returns texts for what a line is bought for, such as "项目:…", without empty fields. */
+/**
+ * Returns texts that say for whom or what goods are bought: counterparty, project, employee and department, such as "项目:…".
+ * Leaves out empty ones.
+ */
 export const purposeTexts = ({
   payee_name,
   project_name,

@@ -4,8 +4,9 @@ import { useRecord } from '@/components/record/useRecord'
 import { type OpenBill, toOpenBills } from '@/components/settlement/openBills'
 
 /**
- * Loads the open receivables (1) or payables (2) of a counterparty. `bills` is filled when `record` is loaded.
- * `initialAmount` is the amount to be settled that each bill starts with.
+ * Loads the open receivables (`cancellation_type` 1) or payables (2) of a counterparty, for a picker in which the user
+ * enters how much of each to settle. `record` is the loading state for `<RecordGate>`; until it is ready, `bills` is empty.
+ * `initialAmount` is the amount that each bill starts with.
  */
 export function useOpenBills(
   cancellation_type: 1 | 2,

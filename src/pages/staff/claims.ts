@@ -24,8 +24,8 @@ export const claimFilterMenus = [
 ]
 
 /**
- * Creates a paged list of expense claims. `fields` returns the filter. The first reply contains the totals of all matching
- * claims.
+ * Creates a paged list of expense claims, for `<PagedList>`. `fields` returns the request fields of the filter. The list's
+ * `firstReply` contains the totals of all matching claims.
  */
 export const useClaimList = (fields: () => Fields, options: Partial<ListOptions<ListRecord>>) =>
   usePagedList({

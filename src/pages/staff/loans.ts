@@ -96,15 +96,17 @@ export const loanStatusOptions: [number, string][] = [
   [2, '审核驳回'],
   [3, '已审核'],
 ]
-/** Returns the menus that filter records by category and by approval status. */
+/**
+ * Returns the filter menus for a list of employee loans or petty cash: one for the category, one for the approval status.
+ */
 export const loanFilterMenus = ({ categoryMenuTitle: title, categories }: LoanConfig) => [
   filterMenu(title, 'category_id', [-1, '全部'], ...categories),
   filterMenu('全部状态', 'status', [-1, '全部状态'], ...loanStatusOptions),
 ]
 
 /**
- * Creates a paged list of loans or petty cash records. `fields` returns the filter. The first reply contains the totals, see
- * `loanTotals`.
+ * Creates a paged list of employee loans or petty cash, for `<PagedList>`. `fields` returns the request fields of the
+ * filter. `loanTotals(config, list.firstReply)` returns the totals of all matching records.
  */
 export const useLoanList = (
   { come_loan_type: loan_type }: LoanConfig,
@@ -122,8 +124,8 @@ export const useLoanList = (
   })
 
 /**
- * Returns the totals from a reply of the list, as props for `<SumHead>`: the balance as `sum`, the amounts paid out and paid
- * back as `parts`. They are undefined without a reply.
+ * Returns the totals of employee loans or petty cash as props for `<SumHead>`: the balance as `sum`, the amounts paid out
+ * and paid back as `parts`. `reply` is the `firstReply` of the list. Until it has loaded, the amounts are undefined.
  */
 export const loanTotals = ({ totalLabels: [balance, paidOut, paidBack] }: LoanConfig, reply?: Reply) => ({
   label: balance,

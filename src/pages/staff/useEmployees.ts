@@ -35,17 +35,21 @@ interface Options {
   omitsEmptyKeyword?: boolean
 }
 
-/** Creates a paged list of employees, and the filters for it: keyword, work status and department. */
+/**
+ * Creates a paged list of employees with its filters. Returns `list`, and `filters` with the search `keyword`, the `menus`
+ * for work status and department, and their `selectedOptions`. Call `list.load()` after a filter has changed. `source`
+ * 'balances' lists employees with their balance of loans or petty cash.
+ */
 export function useEmployees({ source, status = 0, fields = {}, omitsEmptyKeyword }: Options = {}) {
   const filters = reactive({
     keyword: '',
-    answers: { status, department_id: 0 } as Record<string, number | string>,
+    selectedOptions: { status, department_id: 0 } as Record<string, number | string>,
     menus: [
       filterMenu('工作状态', 'status', [0, '全部'], [1, '在职'], [2, '离职']),
       filterMenu('所属部门', 'department_id', [0, '全部分类']),
     ],
   })
-  const selectedId = (key: string) => Number(filters.answers[key]) || undefined
+  const selectedId = (key: string) => Number(filters.selectedOptions[key]) || undefined
   const options: ListOptions = {
     fields: () => ({
       keyword: omitsEmptyKeyword && !filters.keyword ? undefined : filters.keyword,

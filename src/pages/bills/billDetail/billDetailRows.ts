@@ -26,7 +26,10 @@ export const isDeleted = (bill: Bill) => bill.is_recyclebin === 1
 export const billDisplayState = (bill: Bill): RecordState | undefined =>
   bill.revoke_status === 1 ? { text: '撤销待审核', className: 'awaiting' } : billState(bill)
 
-/** Returns the question that is asked before the bill is deleted. */
+/**
+ * Returns the question that is asked before the bill is deleted. If the bill was made from another record, such as a debt,
+ * the question warns that this record changes as well.
+ */
 export function deletionQuestion({ relation_type }: Bill, { debt }: BillDetailSide) {
   if (!(Number(relation_type) > 0)) return '确定删除吗？'
   return `确定删除吗？关联${relation_type === 1 ? debt.name : '账单'}将撤回数据!`
@@ -38,7 +41,10 @@ export const settleableAmount = ({ money, cancellation_amount }: Bill) =>
 
 const positiveOrEmpty = (value: unknown) => (Number(value) > 0 ? value : '')
 
-/** Builds the rows with the bill's fields: `rows` are always visible, `more` on request. */
+/**
+ * Builds the rows with the fields of a bill, for its detail page. `rows` are always visible, `more` only after the user has
+ * opened them.
+ */
 export function billDetailRows(
   bill: Bill,
   { bill_type, dateField }: BillDetailSide,
@@ -73,7 +79,7 @@ export function billDetailRows(
   }
 }
 
-/** Builds rows that link to single related records, such as the expense claim or the outsourcing task. */
+/** Builds rows that open related records when they are tapped, such as the expense claim that the bill pays. */
 export function relatedRecordRows(bill: Bill): TappableRow[] {
   const canOpenSource = bill.action_list?.view_relation !== 0
   const sourceId = (relation_type: number) =>
@@ -93,7 +99,7 @@ export function relatedRecordRows(bill: Bill): TappableRow[] {
     .map(([label, id, kind]) => ({ label: `关联${label}`, run: () => openRecord(kind, Number(id)) }))
 }
 
-/** Builds a section for each list of related records: settled debts, orders and contracts. */
+/** Builds the sections of the detail page that list related records: settled debts, orders and contracts. */
 export function linkedRecordSections(bill: Bill, { bill_type, code, debt, amountPrefix }: BillDetailSide) {
   const toSettledDebt = (row: Row): LinkedRecord => ({
     lines: [

@@ -82,7 +82,10 @@ export const positiveFigures = (
 export const formatFigures = (parts: LabelledFields, sums: Sums) =>
   parts.map(([text, field], place) => `${text}${sums[field] ?? 0}${parts[place + 1] ? ', ' : ''}`)
 
-/** Returns the explanations of how the balance is calculated. */
+/**
+ * Returns the lines of text that explain how the balance is calculated. If `has_minus_bill` is 1, there are bills with
+ * amounts below 0, and the text also explains how these count.
+ */
 export const balanceNotes = ({ has_minus_bill }: Sums) =>
   has_minus_bill === 1
     ? [

@@ -22,8 +22,9 @@ function profitPage(): [page?: PageName, query?: { searchType: number }] {
 }
 
 /**
- * Returns the groups of figures on the home tab. Leaves out figures that the user can't see, and kinds of pending tasks of
- * which there are none. Groups may be empty.
+ * Returns the groups of figures for the home page. A figure contains its label, the field of `summary` with its value, and
+ * the page that it opens. Figures that the user can't see are missing in `summary` and left out. So are pending tasks if
+ * there are none. A group may have no figures.
  */
 export function homeFigureGroups(summary: HomeSummary): FigureGroup[] {
   const today = summary.day ?? getTodayStartDate()

@@ -64,7 +64,10 @@ export const tiles: Tile[] = [
   { index: 10, caption: '扫码登录', picture: 'common/add_pc_saosao.png', opens: signInDesktop },
 ]
 
-/** Opens the page of a tile, or scans a sign-in code. Does nothing if no tile has this index. */
+/**
+ * Does what a tile of the quick-add panel is for: opens its page, or scans the code for signing in on a computer. `index` is
+ * the `index` of the tile in `tiles`. Does nothing if there is no such tile.
+ */
 export function openTile(index: number) {
   const opens = tiles.find((tile) => tile.index === index)?.opens
   if (typeof opens === 'function') return opens('摄像头')

@@ -22,7 +22,10 @@ export type Debt = RecordOf<
 
 const classNameByApproval: Record<number, RecordState['className']> = { 1: 'awaiting', 2: 'rejected' }
 
-/** Returns the status to be shown: that of the approval, or if the debt is approved, whether it is settled. */
+/**
+ * Returns the status that the detail page of a debt shows: awaiting approval or rejected, and for an approved debt, open or
+ * settled.
+ */
 export function debtDisplayState({ audit_status, audit_status_cn, status }: Debt): RecordState | undefined {
   const className = classNameByApproval[audit_status]
   if (className) return { text: audit_status_cn, className: className }
@@ -30,7 +33,7 @@ export function debtDisplayState({ audit_status, audit_status_cn, status }: Debt
   if (status === 2) return { text: '已处理', className: 'approved' }
 }
 
-/** Builds the rows with the fields of a debt. */
+/** Builds the rows with the fields of a debt, for its detail page. */
 export const debtDetailRows = (debt: Debt, { amountPrefix }: DebtPageSide): DetailRow[] => [
   ['来往单位', debt.payee_name],
   ['子单位', debt.payee_project_name],
@@ -82,7 +85,7 @@ const toTask = (id: number): LinkedRecord => ({
   open: () => openRecord('outTask', id),
 })
 
-/** Builds a section for each list of related records: orders, contracts, bills, offsets and write-offs. */
+/** Builds the sections of the detail page that list related records: orders, contracts, bills, offsets and write-offs. */
 export function linkedRecordSections(debt: Debt, { billType, label }: DebtPageSide) {
   const contract_type = billType === 0 ? 1 : 2
   const offsetTitle = (title: string) => (label === title ? `负数对冲${title}` : `对冲${title}`)

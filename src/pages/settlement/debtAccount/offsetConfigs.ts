@@ -62,7 +62,11 @@ export const emptyOffsetCategories = {
 }
 export type OffsetCategories = typeof emptyOffsetCategories
 
-/** Returns the request fields with the categories of the bills that the offset creates. */
+/**
+ * Returns the request fields with the categories that the user has selected for the bills of an offset. If the offset
+ * creates one bill, the fields are `category_id` and so on. If it creates two, the names begin with `income_` and
+ * `expenditure_`. If it creates none, there are no fields.
+ */
 export function offsetCategoryFields(
   { createsIncome, createsExpense }: OffsetConfig,
   form: OffsetCategories,

@@ -3,10 +3,10 @@ import { expect, test, vi } from 'vitest'
 const openPage = vi.hoisted(() => vi.fn())
 vi.mock('@/shell/pages', async (load) => ({ ...(await load<object>()), openPage }))
 const {
-  documentFacts: factsOf,
+  documentDetailRows: factsOf,
   toLineRecord: goodsOf,
   linkedRecordSections: linkedTo,
-} = await import('./detailFacts')
+} = await import('./documentDetail')
 const { detailSides } = await import('./detailSides')
 const { sales, purchase } = detailSides
 

@@ -19,10 +19,15 @@ type Section = { title: string; records: LinkedRecord[] }
 const isPositive = (value: unknown) => Number(value) > 0
 
 /**
- * Returns the label rows for the detail page of a document: `first` for the top of the page, `more` for below the goods.
- * Amounts are left out without `canSeeAmounts`.
+ * Returns the rows for the detail page of a document, each with a label and a value: `first` for the top of the page, `more`
+ * for below the goods. Without `canSeeAmounts`, rows with amounts are hidden.
  */
-export function documentFacts(info: Document, side: DetailSide, op_type: OpType, canSeeAmounts: boolean) {
+export function documentDetailRows(
+  info: Document,
+  side: DetailSide,
+  op_type: OpType,
+  canSeeAmounts: boolean,
+) {
   const { paid, open } = side.texts[op_type]
   const labels = side.labels ?? {
     employee: side.document.employee,
@@ -62,7 +67,10 @@ export function documentFacts(info: Document, side: DetailSide, op_type: OpType,
   return { first, more }
 }
 
-/** Returns the texts for a line of goods on a detail page. Prices and amounts are left out without `canSeeAmounts`. */
+/**
+ * Converts a line of goods to an entry for `<LinkedRecords>` on a detail page, with texts for product, price, quantity and
+ * remark. Without `canSeeAmounts`, prices and amounts are left out.
+ */
 export function toLineRecord(
   line: Row,
   { document, unit }: DetailSide,
@@ -93,8 +101,9 @@ export function toLineRecord(
 }
 
 /**
- * Returns the lists of linked records for the detail page of a document: debts, bills, advances, returns, contracts, serial
- * numbers. Records open when tapped. Lists without records are included, with an empty array.
+ * Returns the sections of a document's detail page that list linked records: debts, bills, advances, returns, contracts and
+ * serial numbers. A section without records has an empty list. `open()` of a record opens its page; serial numbers have no
+ * page.
  */
 export function linkedRecordSections(
   info: Document,
@@ -158,7 +167,10 @@ export function linkedRecordSections(
   ]
 }
 
-/** Returns the properties of the share menu for a document: the code, page and title of the link. */
+/**
+ * Returns the properties for the share menu of a document: the record to share, the page that the link opens, and the title
+ * and text of the link.
+ */
 export const documentShareLink = (
   info: Document,
   { document, texts, shareText }: DetailSide,
