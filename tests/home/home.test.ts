@@ -64,9 +64,9 @@ test('an hour in the background brings new settings, and an open form keeps what
 }) => {
   await app.open('index')
   await page.getByRole('button', { name: '快速记账' }).click()
-  await page.getByRole('button', { name: '收入记账' }).click()
-  await page.getByLabel('收入金额').fill('12')
-  await page.getByRole('radio', { name: '服务费' }).click()
+  await page.getByRole('button', { name: '支出记账' }).click()
+  await page.getByLabel('支出金额').fill('12')
+  await page.getByRole('radio', { name: '办公费' }).click()
   await app.ask('UserService', 'SaveBook', { is_project_show: 1, is_project_required: 1 })
 
   const start = app.sent('StartLogin').length
@@ -76,7 +76,7 @@ test('an hour in the background brings new settings, and an open form keeps what
   await expect.poll(async () => (await app.stored('customDataInfo')).is_project_required).toBe(1)
   await page.getByRole('button', { name: '保存', exact: true }).click()
   await expect(app.toast).toHaveText('请选择关联项目')
-  await expect(page.getByLabel('收入金额')).toHaveValue('12')
+  await expect(page.getByLabel('支出金额')).toHaveValue('12')
 })
 
 test('the profit of the month opens a report with the same amount', async ({ app, page }) => {
