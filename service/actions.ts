@@ -60,7 +60,7 @@ export const publicAction = <Reply extends ReplyFields>(run: Handler<BaseContext
   Object.assign(run, { access: 'public' as const })
 
 /**
- * Creates an action for all signed-in users. Those without any right may get names from it, but no amounts and no phone
+ * Creates an action that all signed-in users may call. To users without any right, it must not return amounts or phone
  * numbers: `actions.test.ts` checks this.
  */
 export const signedInAction = <Reply extends ReplyFields>(run: Handler<Context, Reply>): Action<Reply> =>
@@ -69,8 +69,10 @@ export const signedInAction = <Reply extends ReplyFields>(run: Handler<Context, 
 type RequiredRight = Right | Right[] | ((fields: RequestFields, context: Context) => Right | Right[])
 
 /**
- * Creates an action that only users with a certain right may call. `right` is that right, a list of rights of which one is
- * enough, or a function that returns the right for a request.
+ * Creates an action that only users with a certain right may call. `right` is one of:
+ * - a right, such as 'income_list.edit'
+ * - a list of rights, of which the user needs only one
+ * - a function that returns the right or the list for a request
  */
 export const actionWithRight = <Reply extends ReplyFields>(
   right: RequiredRight,
@@ -97,9 +99,10 @@ export const addOrEditRight =
 type ModuleName = Right extends `${infer Module}.${string}` ? Module : never
 
 /**
- * Returns whether the user may open a record. He has to see it in his book. He also needs the right to view its module or
- * `otherRight`, unless he created the record or is one of its approvers. Without `otherRight`, the `alternativeViewRights`
- * of the kind count.
+ * Returns whether the user may open a record. He has to see the record in his book, and one of these has to be true:
+ * - He has created the record, or is one of its approvers.
+ * - He has the right to view its module.
+ * - He has `otherRight`, or without `otherRight` one of the kind's `alternativeViewRights`.
  */
 export const canOpen = <S extends Shape>(
   { book, user, hasRight }: Context,
@@ -113,8 +116,8 @@ export const canOpen = <S extends Shape>(
     [otherRight ?? kind.alternativeViewRights?.(record, book) ?? []].flat().some(hasRight))
 
 /**
- * Creates an action that shows one record. It loads the record whose id is in the request's field `idField`, also from the
- * recycle bin, and returns what `run` returns for it. Users who may not open the record are refused.
+ * Creates an action that shows one record, also from the recycle bin. `idField` is the request field with the record's id.
+ * `run` gets the record and returns the reply. Users who may not open the record are refused.
  */
 export const viewAction = <S extends Shape, Reply extends ReplyFields>(
   kind: Kind<S>,
@@ -155,9 +158,13 @@ export type ExactNames<N extends ApprovalActionNames> = N &
   Record<Exclude<keyof N, keyof ApprovalActionNames>, never>
 
 /**
- * Creates the actions with which users approve or reject a record (`audit`), request to revoke its approval (`applyRevoke`),
- * decide on this request (`auditRevoke`), reset the approval (`reopen`) and delete the record (`remove`). `names` contains
- * the names of the actions that a service needs. Requests contain the record's id in the field `idField`.
+ * Creates the actions for the approval of records, under the names in `names`. An action without a name is left out.
+ * `idField` is the request field with the record's id.
+ * - `audit`: approves or rejects a record.
+ * - `applyRevoke`: asks the approvers to revoke the approval.
+ * - `auditRevoke`: accepts or rejects this request.
+ * - `reopen`: resets an approved record to awaiting approval.
+ * - `remove`: deletes a record.
  *
  *     approvalActions(dividend, 'bonusId', { audit: 'AuditBonus', remove: 'DeleteBonus' })
  */
@@ -199,15 +206,15 @@ export function approvalActions<const N extends ApprovalActionNames>(
 }
 
 /**
- * Merges several sets of actions with the same names into one set. For each request, `choose` returns the set whose action
- * answers it. `first` can be any of these sets: the merged one has its names and access rules.
+ * Selects for each request which of several sets of actions answers it: the set that `choose` returns. All sets have the
+ * same action names. Pass any of them as `anySet`.
  */
 export const selectActions = <A extends Actions>(
-  first: A,
+  anySet: A,
   choose: (fields: RequestFields, context: Context) => A,
 ): A =>
   Object.fromEntries(
-    Object.entries(first).map(([name, { access }]) => {
+    Object.entries(anySet).map(([name, { access }]) => {
       const run: Handler<Context> = (fields, context) => choose(fields, context)[name]!(fields, context)
       return [name, Object.assign(run, { access })]
     }),

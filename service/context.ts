@@ -24,8 +24,8 @@ function parseIfJson(text: string): unknown {
 }
 
 /**
- * Creates the context that the actions of a signed-in user get. In it, the account book `bookId` contains only records that
- * he may see. If `request` contains record revisions, the book refuses to change a record that has a newer one.
+ * Creates the context for the actions of a signed-in user. Its `book` contains only the records that he may see. With a
+ * `request`, the book refuses to change records that have changed since the user's page was loaded.
  */
 export function createContext(
   { user, company: owner }: sessions.Person,
@@ -61,8 +61,8 @@ export function createContext(
 }
 
 /**
- * Creates the context in which the service runs an action on behalf of a user, without a request, such as a scheduled job.
- * If the user has been deleted, the company's administrator takes his place.
+ * Creates the context for an action that the service itself runs for a user, such as a scheduled job. If the user has been
+ * deleted, the company's administrator takes his place.
  */
 export function createContextForUser(user_id: number, book: Book, base: BaseContext): Context {
   const { db, now } = base

@@ -28,8 +28,8 @@ const jobs = Object.values(featureModules).flatMap(({ scheduledJob }) =>
 const lastRun = new WeakMap<Db, string>()
 
 /**
- * Runs the scheduled jobs of all account books, unless they have already run today. Every request calls this first, and a
- * timer each minute. After an unexpected error, such as a full disk, the jobs run again a minute later.
+ * Runs the scheduled jobs of all account books once a day. Call it at each request and each minute: if the jobs have already
+ * run today, it does nothing.
  */
 export function keepDay(context: BaseContext): void {
   const { db, today, now } = context

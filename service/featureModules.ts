@@ -7,7 +7,7 @@ import { checkDeclarations } from './core/declarations'
 
 const serviceFolder = fileURLToPath(new URL('./', import.meta.url))
 
-/** Returns the source files in a folder of the service, without tests, as paths such as 'bills/bills.ts'. */
+/** Returns the paths of the source files in a folder of the service, such as 'bills/bills.ts'. Tests are left out. */
 export const listSourceFiles = (folder: 'records' | 'features') =>
   readdirSync(`${serviceFolder}${folder}`, { recursive: true, encoding: 'utf8' })
     .map((name) => name.replaceAll('\\', '/'))

@@ -4,9 +4,8 @@ import { refuse, sessions, type RequestFields } from './core'
 import { sql } from './core/database'
 
 /**
- * Runs a save, unless a request with the same idempotency key (`save_key`) has already done so. The app sends a save again
- * if it got no reply. Then nothing is saved a second time, and the reply contains the id from the first run. Throws a
- * refusal if the other fields differ. Requests without a key always run.
+ * Runs a save only once for each idempotency key (`save_key`), and returns its reply. A repeated request gets the id from
+ * the first run, or a refusal if its fields differ. Without a key, the save always runs.
  */
 export function runOnce(context: Context, request: RequestFields, run: () => object | void): object | void {
   const { save_key, encryptKey = '', seen: _, ...fields } = request
@@ -27,9 +26,8 @@ export function runOnce(context: Context, request: RequestFields, run: () => obj
 }
 
 /**
- * Returns whether the save with this idempotency key was done. The app asks this if it got no reply. If the save wasn't
- * done, its key is cancelled: should the request still arrive, it is refused, because the user was told that nothing was
- * saved.
+ * Returns whether the save with this idempotency key was done. If not, the key is cancelled: should the request still
+ * arrive, it is refused.
  */
 export function confirmOrCancelSave(context: Context, save_key: string): boolean {
   const save = findSave(context, save_key)

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { ModuleKey } from '../src/shared/rights'
-import { grant, kinds, openDatabase } from './core'
+import { rightsFor, kinds, openDatabase } from './core'
 import { fillBooks } from './sampleData'
 import { account } from './records/masterData/accounts'
 import { counterparty } from './records/masterData/counterparties'
@@ -117,7 +117,7 @@ test('details list only linked records that their reader may open', () => {
   )
 
   const readers = Object.fromEntries(
-    Object.entries(details).map(([kind, [module]]) => [kind, addUser(grant([module], ['view'])).ask]),
+    Object.entries(details).map(([kind, [module]]) => [kind, addUser(rightsFor([module], ['view'])).ask]),
   )
   const openOrNothing = (reader: Ask, kind: string, id: number) => {
     try {
@@ -136,8 +136,8 @@ test('details list only linked records that their reader may open', () => {
 test('a linked order shows its amount only to users who see it in the order itself', () => {
   const { ask, addUser, book, sell, receive, sale, head, line } = openShop()
   const modules = ['receivable_list', 'stock_sale_list', 'member_sale_list'] as const
-  const reader = addUser(grant(modules, ['view', 'add']))
-  const auditor = addUser(grant(modules, ['view', 'viewfinanceinfo']))
+  const reader = addUser(rightsFor(modules, ['view', 'add']))
+  const auditor = addUser(rightsFor(modules, ['view', 'viewfinanceinfo']))
   const member = { customer_name: '小满', mobile: '13800000001' }
   const { id: payee_id } = book.save(counterparty, member, 0, { serverOnly: { is_member: 1 } })
   const own = reader.ask('StockService.SaveSales', { op_type: 1, ...head, product_data: [line(4)] }).id

@@ -11,9 +11,8 @@ const parsePairs = (seen = '') =>
 export const readSeenRevisions = ({ seen }: RequestFields) => (seen ? new Map(parsePairs(seen)) : undefined)
 
 /**
- * Returns the field `seen` for the reply to a save: the new revisions of the records that the page shows, and of the record
- * `createdId`. The page sends `seen` with its next change, so that changes by others are noticed. Returns an empty object if
- * the request has no such field.
+ * Returns the field `seen` for the reply to a save: the new revisions of the records that the page shows. `createdId` is a
+ * record that the save has created. Returns an empty object if the request has no field `seen`.
  */
 export function refreshSeenRevisions(db: Db, { seen }: RequestFields, createdId = 0): { seen?: string } {
   if (seen === undefined) return {}

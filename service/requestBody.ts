@@ -34,10 +34,7 @@ export class RequestBodyError extends Error {
 }
 
 const fiveMinutes = 300_000
-/**
- * Yields the body of a request as it arrives. Throws a `RequestBodyError` if nothing has come for five minutes, or if the
- * body has taken longer than five minutes and is slower than 2 KB a second.
- */
+/** Yields the body of a request in parts, as it arrives. Throws a `RequestBodyError` if the client sends too slowly. */
 export async function* readBody({ body }: Request): AsyncGenerator<Uint8Array> {
   if (!body) return
   const chunks = (body as unknown as AsyncIterable<Uint8Array>)[Symbol.asyncIterator]()
@@ -56,9 +53,8 @@ export async function* readBody({ body }: Request): AsyncGenerator<Uint8Array> {
 }
 
 /**
- * Parses a form as it arrives, and streams its file to `folder`. `checkSession` gets the fields that have arrived so far,
- * before a file or a large body is accepted, and throws if their session isn't valid: the app sends the session first. A
- * file is deleted again if the request fails.
+ * Parses a form as it arrives, and stores its file in `folder`. `checkSession` gets the first fields, and has to throw if
+ * the session is invalid. If the request fails, the file is deleted again.
  */
 export async function readForm(
   request: Request,
@@ -143,8 +139,8 @@ export async function readForm(
 export const storedFilePath = (path: string, folder: string) => join(folder, basename(path))
 
 /**
- * Deletes uploaded files from the folder where they are stored. `paths` contains their addresses, such as '/files/0a1b.pdf'.
- * A file that can't be deleted is ignored.
+ * Deletes uploaded files from `folder`. `paths` contains their addresses, such as '/files/0a1b.pdf'. A file that can't be
+ * deleted is ignored.
  */
 export function deleteStoredFiles(paths: string[], folder: string): void {
   for (const path of paths)

@@ -3,10 +3,7 @@ import type { HttpBindings } from '@hono/node-server'
 import type { Context as Http, MiddlewareHandler } from 'hono'
 import { longText, refuse, type RequestFields } from './core'
 
-/**
- * Returns the host names in the setting `HOSTS`, separated by spaces, commas or semicolons. Whole URLs are accepted, too:
- * 'https://Books.example.com:8443/'.
- */
+/** Returns the host names in a list that is separated by spaces, commas or semicolons. Whole URLs are accepted, too. */
 export const parseHostNames = (list: string): string[] =>
   list
     .split(/[\s,，;；]+/)
@@ -14,9 +11,8 @@ export const parseHostNames = (list: string): string[] =>
     .map((name) => new URL(name.includes('://') ? name : `https://${name}`).hostname)
 
 /**
- * Creates middleware that rejects requests of foreign web pages. Any page that is open on this machine can send requests to
- * the service, also under a host name of its own that resolves to 127.0.0.1 (DNS rebinding). So the host has to be this
- * machine or one of `allowedHosts`, and the origin, if there is one, has to be the same host or an allowed one.
+ * Creates middleware that rejects requests from web pages of other hosts, and logs them. Only this machine and
+ * `allowedHosts` are accepted.
  */
 export function checkHostAndOrigin(allowedHosts: string[], log: (line: string) => void): MiddlewareHandler {
   const knownHosts = new Set(['127.0.0.1', 'localhost', '[::1]', ...allowedHosts])
@@ -46,8 +42,8 @@ export const toLogLine = (text: string) =>
   text.slice(0, 200).replace(/[\s\p{C}]+/gu, ' ') + (text.length > 200 ? '…' : '')
 
 /**
- * Throws a refusal if a request contains a text that is too long, or the path of an attachment on another host. Other users
- * open the attachments of a record, so these have to be files of this service. Rows of lists are checked, too.
+ * Throws a refusal if a request contains a text that is too long, or the path of an attachment on another host. Rows of
+ * lists are checked, too.
  */
 export function validateFields(request: RequestFields): void {
   const validate = (value: unknown, name: string): void => {
@@ -65,8 +61,8 @@ export function validateFields(request: RequestFields): void {
 const isLocalPath = (path: string) => !/[^\w./-]|\/\//.test(path)
 
 /**
- * Replacer for `JSON.stringify`: changes paths that lead to another host to ones in `/files/`, where nothing is found.
- * Records that were saved before `validateFields` existed may contain such paths.
+ * Removes other hosts from the paths of attachments, as a replacer for `JSON.stringify`. Only `file_path` and the files in
+ * `field_value` are changed.
  */
 export function replaceForeignPaths(name: string, value: unknown): unknown {
   if (typeof value !== 'string') return value
@@ -86,9 +82,8 @@ function parseJsonList(text: string): object | undefined {
 }
 
 /**
- * Returns the client's address, by which failed sign-ins are counted; for IPv6 only its network. Behind a proxy on this
- * machine, that is the last address in `X-Forwarded-For` outside of this machine: the proxy has added it, while the client
- * may have forged those before it.
+ * Returns the client's address, by which failed sign-ins are counted. With `allowedHosts`, a proxy on this machine can
+ * report this address in `X-Forwarded-For`.
  */
 export function getClientAddress(http: Http, allowedHosts: string[]): string {
   const direct = parseAddress((http.env as Partial<HttpBindings>)?.incoming?.socket.remoteAddress ?? '')

@@ -173,9 +173,9 @@ for (const module of Object.values(featureModules))
     }
 
 /**
- * Runs the action of a service that a request names (`fields.action`) in one transaction, and returns the fields of the
- * reply. If the action is refused, `ReturnValue` is 'false' and `ReturnMessage` contains the reason for the user. With
- * `appPassword`, the request has to contain this password. Throws only unexpected errors.
+ * Runs the action that a request names (`fields.action`), and returns the fields of the reply. If the action is refused,
+ * `ReturnValue` is 'false' and `ReturnMessage` contains the reason. With `appPassword`, the request has to contain this
+ * password.
  */
 export function answer(
   db: Db,
@@ -220,8 +220,8 @@ function createRequestContext(db: Db, fields: RequestFields, base: BaseContext):
 }
 
 /**
- * Returns the current date and time, such as `today` '2026-03-15' and `now` '2026-03-15 09:00:00'. The time zone is that of
- * `TZ`, by default Shanghai, whatever the machine's own. `day` replaces the date.
+ * Returns the current date and time: `today` such as '2026-03-15', and `now` such as '2026-03-15 09:00:00'. `day` replaces
+ * the date. The time zone is that of `TZ`, by default Shanghai.
  */
 export function clock(day?: string, at = new Date()) {
   const timeZone = process.env.TZ ? undefined : 'Asia/Shanghai'

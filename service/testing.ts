@@ -19,7 +19,7 @@ export interface TestCompany {
   company: Book
   /** Calls an action as the administrator. */
   ask: Ask
-  /** Adds a user who has only these rights, and calls actions as him: `addUser(grant(['income_list'], ['show'])).ask`. */
+  /** Adds a user who has only these rights, and calls actions as him: `addUser(rightsFor(['income_list'], ['show'])).ask`. */
   addUser: (rights?: Rights) => { ask: Ask; id: number }
 }
 

@@ -13,8 +13,8 @@ let loading: ReturnType<typeof loadSharp> | undefined
 const limitInputPixels = 50_000_000
 
 /**
- * Returns a square JPEG of the middle of a picture. `side` is its width in pixels. Returns undefined if the file is no
- * picture, or if the optional package `sharp` isn't installed.
+ * Returns a square JPEG from the middle of a picture, `side` pixels wide. Returns undefined if the file is no picture, or if
+ * the optional package `sharp` isn't installed.
  */
 export async function createThumbnail(file: string, side = 240): Promise<Buffer<ArrayBuffer> | undefined> {
   try {

@@ -34,21 +34,21 @@ const isApproval = ({ auditType }: Decision) =>
   auditType === '1' || (auditType !== '2' && refuse('请选择通过或驳回'))
 
 /**
- * Stores the acting user's decision on a record that awaits approval, and returns the updated record. `fields.auditType` is
- * '1' to approve it, or '2' to reject it. Throws a refusal if it isn't the user's turn to decide.
+ * Approves or rejects a record as the acting user, and returns the updated record. `decision.auditType` is '1' to approve,
+ * or '2' to reject. Throws a refusal if it isn't this user's turn.
  */
 export function approveOrReject<S extends Shape>(
   book: Book,
   kind: Kind<S>,
   id: number | string | undefined,
-  fields: Decision,
+  decision: Decision,
 ): StoredRecord<S> {
   const record = book.requireCurrentRevision(book.get(kind, id))
   if (record.audit_status !== 1) refuse('该数据已审核,请刷新后查看')
-  const isApproved = isApproval(fields)
+  const isApproved = isApproval(decision)
   const step = {
-    ...newStep(book, isApproved ? '审核通过' : '审核驳回', fields.remark),
-    ...(fields.attach_list && { attach_list: fields.attach_list }),
+    ...newStep(book, isApproved ? '审核通过' : '审核驳回', decision.remark),
+    ...(decision.attach_list && { attach_list: decision.attach_list }),
   }
   const before = book.approval(kind, record.id)
   const [history, audit_status] = addDecision(book.unrestricted, kind, record, before, step, isApproved)
@@ -56,61 +56,61 @@ export function approveOrReject<S extends Shape>(
   const derived = audit_status === 3 && kind.deriveFields?.(record, book.unrestricted)
   const saved = book.saveDecision(kind, { ...record, ...derived, audit_status }, history)
   logAndNotify(book, kind, saved, history, step.operate_command, {
-    remark: fields.remark,
+    remark: decision.remark,
     previousApprovers: before!.currentApprovers.map((each) => each.user_id),
   })
   return saved
 }
 
 /**
- * Asks the approvers of an approved record to revoke their approval, so that it can be changed. The record stays in effect
- * until one of them accepts, see `decideRevocation`.
+ * Asks the approvers of an approved record to revoke its approval, so that it can be changed. The record stays in effect
+ * until an approver accepts the request.
  */
 export function requestRevocation(
   book: Book,
   kind: Kind,
   id: number | string | undefined,
-  fields: Pick<Decision, 'remark'>,
+  { remark }: Pick<Decision, 'remark'>,
 ): void {
   const record = book.requireCurrentRevision(book.get(kind, id))
   requireCreator(book, kind, record)
   const approval = book.approval(kind, record.id)
   if (record.audit_status !== 3 || !approval || !kind.revocationCode) refuse('该数据当前不能申请撤销')
   if (approval.revocation) refuse('已申请撤销,请等待审核')
-  const step = newStep(book, '申请撤销', fields.remark)
+  const step = newStep(book, '申请撤销', remark)
   const after = { ...approval, steps: [...approval.steps, step], revocation: step }
   logAndNotify(book, kind, book.saveDecision(kind, record, after), after, step.operate_command)
 }
 
 /**
- * Accepts or rejects an open request to revoke a record's approval, and returns the updated record. `fields.auditType` is
- * '1' to accept, or '2' to reject the request. If it is accepted, the record counts as rejected and is no longer in effect.
+ * Accepts or rejects the request to revoke a record's approval, and returns the updated record. `decision.auditType` is '1'
+ * to accept, or '2' to reject. A record with a revoked approval counts as rejected.
  */
 export function decideRevocation<S extends Shape>(
   book: Book,
   kind: Kind<S>,
   id: number | string | undefined,
-  fields: Decision,
+  decision: Decision,
 ): StoredRecord<S> {
   const record = book.requireCurrentRevision(book.get(kind, id))
   const approval = book.approval(kind, record.id)
   if (!approval?.revocation) refuse('该数据没有撤销申请')
   if (!canDecideRevocation(approval, book.actor.user.id)) refuse('您不是当前审核人')
-  const isAccepted = isApproval(fields)
+  const isAccepted = isApproval(decision)
   const { revocation, ...rest } = approval
-  const step = newStep(book, isAccepted ? '撤销通过' : '撤销驳回', fields.remark)
+  const step = newStep(book, isAccepted ? '撤销通过' : '撤销驳回', decision.remark)
   storeDecision(book, record, kind.revocationCode, step, isAccepted)
   const after = { ...rest, steps: [...approval.steps, step] }
   const saved = book.saveDecision(kind, isAccepted ? { ...record, audit_status: 2 } : record, after)
   // The creator has to know when his record is no longer in effect.
   const recipients = [revocation.user_id, ...(isAccepted ? [record.user_id] : [])]
-  logAndNotify(book, kind, saved, after, step.operate_command, { remark: fields.remark, recipients })
+  logAndNotify(book, kind, saved, after, step.operate_command, { remark: decision.remark, recipients })
   return saved
 }
 
 /**
- * Resets an approved record to awaiting approval, and returns it. Throws a refusal if the acting user isn't one of its
- * approvers.
+ * Resets an approved record to awaiting approval, and returns the updated record. All approvers have to decide again. Throws
+ * a refusal if the acting user isn't an approver of the record.
  */
 export function reopenApproval<S extends Shape>(
   book: Book,
@@ -132,8 +132,8 @@ export function reopenApproval<S extends Shape>(
 }
 
 /**
- * Updates who has to decide on the pending records of a book, and notifies new approvers. Call it after a change of approval
- * settings, users or rights.
+ * Recalculates who has to decide on the pending records of a book, and notifies new approvers. Call it after a change of
+ * approval settings, users or rights.
  */
 export function reassignPendingDecisions(book: Book): void {
   const { unrestricted } = book
@@ -163,8 +163,8 @@ export function reassignPendingDecisions(book: Book): void {
 }
 
 /**
- * Returns which buttons the detail page of a record shows to the user: '1' or '0' for each operation. `module` is the module
- * whose rights he needs, by default that of the record.
+ * Returns which buttons the acting user sees on the detail page of a record: `{ edit: '1', delete: '0', … }`. `module` is
+ * the module whose rights he needs.
  */
 export function allowedActions(
   book: Book,
@@ -212,10 +212,7 @@ function storeDecision(
   ).run(id, book, code, step.user_id, isApproved ? 1 : 0, step.operate_command, step.audit_time)
 }
 
-/**
- * Updates the table `awaited`, which contains everybody who has to decide on a record. Without a `history` the record needs
- * no approval, and its rows are deleted.
- */
+/** Stores in the table `awaited` who has to decide on a record. Without a `history`, nobody has to. */
 export function updatePendingDecisions(
   book: Book,
   kind: Kind,
@@ -232,8 +229,8 @@ export function updatePendingDecisions(
 }
 
 /**
- * Logs an operation on a record, and sends the messages that follow from it: to the approvers who have to decide now, or to
- * the creator after a decision. `operation` is a verb such as '修改'. If it is empty, nothing is logged.
+ * Logs an operation on a record, and notifies the approvers or the creator. `operation` is a verb such as '修改'. Without an
+ * `operation`, nothing is logged, but messages are still sent.
  */
 export function logAndNotify(
   book: Book,

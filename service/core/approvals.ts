@@ -87,7 +87,7 @@ export interface Approval extends ApprovalHistory {
 /** The fields of a record that decide who approves it. */
 type ApprovalRouting = Record<string, unknown>
 
-/** Returns the fields of a record that decide who approves it: its department, project and template. */
+/** Returns the fields of a record that determine its approvers: department, project and template. */
 export const approvalRouting = (
   { templateField = '' }: Kind,
   record: Record<string, unknown>,
@@ -170,10 +170,10 @@ interface CompanyUser {
 }
 const cachedUsers = new WeakMap<Book, CompanyUser[]>()
 /**
- * Returns the users of the company that an account book belongs to, the founder first. Pass `ids` if you need only some
- * users: the others are then usually left out. Returns undefined if `book` is the company itself.
+ * Returns the users of the company that an account book belongs to, the founder first. `neededIds` limits the result to
+ * these users, unless all users are cached. Returns undefined if `book` is the company itself.
  */
-export const companyUsers = (book: Book, ids?: number[]): CompanyUser[] | undefined =>
+export const companyUsers = (book: Book, neededIds?: number[]): CompanyUser[] | undefined =>
   cachedUsers.get(book) ??
   (book.companyId
     ? book.query<CompanyUser>(
@@ -183,18 +183,17 @@ export const companyUsers = (book: Book, ids?: number[]): CompanyUser[] | undefi
            iif(@byRole, role.fields, person.fields) ->> ('$.rights."' || cast(@book as integer) || '"') as rights
          from records person left join records role on role.id = person.fields ->> ${jsonPath(user, 'role_id')} and role.kind = 'role'
          where person.book = @company and person.kind = 'user' and person.deleted = 0
-           ${ids ? 'and person.id in (select value from json_each(@ids))' : ''}) order by id`,
+           ${neededIds ? 'and person.id in (select value from json_each(@ids))' : ''}) order by id`,
         {
           company: book.companyId,
           byRole: book.settings.user_manage_mode === 1 ? 0 : 1,
-          ids: JSON.stringify(ids ?? []),
+          ids: JSON.stringify(neededIds ?? []),
         },
       )
     : undefined)
 
 /**
- * Runs a function that reads many approvals of a book. The company's users are loaded only one time for all of them, so the
- * function must not change users.
+ * Runs a function that reads many approvals of a book, with the company's users cached. The function must not change users.
  */
 export function withCachedUsers(book: Book, run: () => void): void {
   const users = companyUsers(book)
@@ -229,22 +228,21 @@ const findRules = (
   )
 }
 
-/** The rules found by `requiredApproval`: saving the record and notifying its approvers need them again. */
+/** The rules found by `startApproval`: saving the record and notifying its approvers need them again. */
 const cachedRules = new WeakMap<ApprovalHistory, ApprovalRule[]>()
 
 /**
- * Starts the approval of a new or changed record: returns the history to store with it, or undefined if nobody has to
- * approve it. `before` is the history so far. Its steps stay readable, but no longer count. Kinds with a `templateField`,
- * and records that somebody has decided on before, always need approval.
+ * Starts the approval of a new or changed record. Returns the approval history to store, or undefined if nobody has to
+ * approve the record. Decisions in the `previous` history no longer count.
  */
-export function requiredApproval(
+export function startApproval(
   book: Book,
   kind: Kind,
   record: ApprovalRouting,
-  before = emptyHistory,
+  previous = emptyHistory,
 ): ApprovalHistory | undefined {
-  const { steps, home } = before
-  const rules = findRules(book, kind, record, before)
+  const { steps, home } = previous
+  const rules = findRules(book, kind, record, previous)
   if (!kind.templateField && !home && !rules.length) return
   const history = { steps, past: steps.length, home }
   cachedRules.set(history, rules)
@@ -252,9 +250,10 @@ export function requiredApproval(
 }
 
 /**
- * Returns an approval history together with the approvers of the record: all of them, those who still have to decide, and
- * those whose turn it is. They depend on today's settings. If the settings contain no approver, the administrator has to
- * approve.
+ * Returns the approval history of a record together with its approvers by today's settings:
+ * - `approvers`: all of them
+ * - `pendingApprovers`: those who still have to decide
+ * - `currentApprovers`: those whose turn it is
  */
 export function resolveApprovers(
   book: Book,
@@ -322,8 +321,8 @@ export const canDecideRevocation = (approval: Approval | undefined, user: number
   !!approval?.revocation && isApprover(approval, user)
 
 /**
- * Returns the rows for the table `awaited`: one for each user who has to decide on a record, or on the request to revoke its
- * approval. `now` is 0 for approvers whose turn comes later. Returns no rows if nothing has to be decided.
+ * Returns the users who have to decide on a record, as rows for the table `awaited`. The column `now` is 1 if it is the
+ * user's turn, or 0 if others have to decide first.
  */
 export function pendingDecisions(
   book: Book,
@@ -345,9 +344,11 @@ export function pendingDecisions(
 }
 
 /**
- * Adds an approver's decision (`step`) to the approval history of a record. Returns the new history and the new
- * `audit_status`: 1 if others still have to approve the record, 2 if it is rejected, 3 if it is approved. Throws a refusal
- * if it isn't the approver's turn.
+ * Adds the decision `step` to the approval of a record. Throws a refusal if it isn't the approver's turn. Returns the new
+ * approval history and the new `audit_status`:
+ * - 1: other approvers still have to decide
+ * - 2: rejected
+ * - 3: approved
  */
 export function addDecision(
   book: Book,
@@ -373,8 +374,8 @@ export function addDecision(
 }
 
 /**
- * Returns the reply fields that show how far the approval of a record is: the past steps, and the approvers who still have
- * to decide. Without an `approval` both lists are empty.
+ * Returns the reply fields with the past steps of an approval, and the approvers who still have to decide. Without an
+ * `approval`, both lists are empty.
  */
 export function approvalTrail(approval?: Approval) {
   const { isInOrder, steps = [], revocation, approvers, pendingApprovers } = approval ?? {}

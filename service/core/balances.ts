@@ -29,8 +29,8 @@ const balanceColumns =
   'yuan(total(amount - charge)) as amount, yuan(total(charge)) as charge, units(total(quantity)) as quantity'
 
 /**
- * Returns the balance of one item or party in a ledger, or of the whole ledger if `filter` is empty. With `until`, only
- * postings up to the end of that day count.
+ * Returns the balance of one item or party in a ledger. With an empty `filter`, returns the balance of the whole ledger.
+ * With `until`, only postings up to the end of that day count.
  *
  *     balance(book, 'stock', { item: productId, party: warehouseId }).quantity
  */
@@ -45,8 +45,8 @@ export function balance(book: Book, ledger: string, filter: BalanceFilter = {}, 
 }
 
 /**
- * Returns the balance right after the postings of one record, given by its date and id. Postings count in the order of their
- * dates: a record that was entered later, but has an earlier date, is included.
+ * Returns a balance as it was right after the postings of one record. Postings count in the order of their dates, and on the
+ * same date in the order of the record ids.
  */
 export function balanceAfter(
   book: Book,
@@ -63,10 +63,7 @@ export function balanceAfter(
   return sum!
 }
 
-/**
- * Returns all balances of a ledger as a map. Its keys are the ids of the items or parties (`groupBy`). Balances that have
- * become 0 are included.
- */
+/** Returns the balance of each item or party in a ledger, by its id. Balances that have become 0 are included. */
 export function balances(
   book: Book,
   ledger: string,
@@ -112,8 +109,8 @@ export const visiblePostingsOnly = (book: Book): string =>
   book.isRestricted ? ' and exists (select 1 from records where records.id = record)' : ''
 
 /**
- * Returns one page of the postings (effects) that make up a balance, and the number of all of them. The newest come first,
- * unless `order` says otherwise. Postings of records that the user can't see are left out.
+ * Returns one page of the postings (effects) in a ledger, newest first, and the number of all that match. `flow` is the code
+ * of one sort of posting. Postings of records that the user can't see are left out.
  */
 export function listEffects(
   book: Book,
@@ -155,8 +152,8 @@ export interface BalanceChange {
 }
 
 /**
- * Returns one page of the log of balance changes in a ledger, newest first, and the number of all changes that match. The
- * log also contains postings that were changed or deleted later. For the current ones, use `listEffects`.
+ * Returns one page of the log of balance changes in a ledger, newest first, and the number of all that match. The log keeps
+ * postings that were changed or deleted later. `listEffects` returns only the current ones.
  */
 export function listBalanceChanges(
   book: Book,

@@ -2,7 +2,7 @@ import { isDeepStrictEqual } from 'node:util'
 import type { ModuleKey } from '../../src/shared/rights'
 import {
   approvalRouting,
-  requiredApproval,
+  startApproval,
   resolveApprovers,
   type Approval,
   type ApprovalHistory,
@@ -285,7 +285,7 @@ export class Book {
     if (old && before?.steps.length) before.home ??= approvalRouting(kind, old)
     const record = this.#buildRecord(kind, input, old, serverOnly)
     const approval =
-      kind.approvalCode && !draft ? requiredApproval(this.unrestricted, kind, record, before) : undefined
+      kind.approvalCode && !draft ? startApproval(this.unrestricted, kind, record, before) : undefined
     const state = { is_recyclebin: 0, audit_status: draft ? 0 : approval ? 1 : 3 }
     const history = draft ? before : approval
     const saved = this.#write(

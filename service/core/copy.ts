@@ -9,11 +9,14 @@ export type CopyCounts = Map<Dataset, number>
 type FieldsObject = Record<string, unknown>
 
 /**
- * Creates a copier for records from one book to another one of the same company. Its `copy(datasets)` copies their approved
- * records, `copyOf(id)` returns the id of a record's copy, and `copied` counts the copies. A record is never copied twice,
- * not even by way of a third book. Categories, accounts, people and goods that a record references are copied with it,
- * unless the target book has the same ones. What has happened to a record isn't copied: a debt arrives with its open amount,
- * without the bills that have settled the rest.
+ * Creates a copier for records from one book to another one of the same company:
+ * - `copy(datasets)` copies all approved records of these datasets. A record is never copied twice.
+ * - `copyOf(id)` returns the id of a record's copy.
+ * - `copied` counts the copies.
+ *
+ * Categories, accounts, people and goods that a record references are copied with it, unless the target book has the same
+ * ones. What has happened to a record isn't copied: a debt arrives with its open amount, without the bills that have settled
+ * the rest.
  */
 export function createCopier(source: Book, target: Book) {
   const { db } = source

@@ -12,8 +12,8 @@ const prepared = new WeakMap<Db, Map<string, Database.Statement>>()
 const maxPrepared = 5000
 
 /**
- * Returns the prepared statement for an SQL text, from a cache if possible. Bind values as parameters, never write them into
- * the text.
+ * Returns the prepared statement for an SQL text. Bind values as parameters, because the statements are cached by their
+ * text.
  */
 export function sql(db: Db, text: string): Database.Statement {
   let statements = prepared.get(db)

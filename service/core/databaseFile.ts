@@ -24,8 +24,7 @@ export class DatabaseFileError extends Error {}
 
 /**
  * Opens the database file of the service. If there is no file, creates one and calls `fill` to add the first records. Throws
- * a `DatabaseFileError` if the file is damaged, isn't a database of this service, or has replaced another one whose latest
- * changes are still in the write-ahead log.
+ * a `DatabaseFileError` if the file can't be used safely, for example if it's damaged.
  */
 export function openDatabaseFile(file: string, fill: (db: Db) => void): Db {
   if (file === ':memory:') {
@@ -118,7 +117,8 @@ const knownErrors: [codes: RegExp, describe: (file: string) => string][] = [
 ]
 
 /**
- * Returns a message that says why the database file can't be opened and what to do, or undefined for an unexpected error.
+ * Returns a message that says why the database file can't be opened, and what to do. Returns undefined for an unexpected
+ * error.
  */
 export function explainOpenError(error: unknown, file: string): string | undefined {
   if (error instanceof DatabaseFileError) return error.message

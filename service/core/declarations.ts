@@ -3,8 +3,8 @@ import { kinds } from './kind'
 import { ledgers } from './ledgers'
 
 /**
- * Throws an error if a field refers to a kind of record or a ledger that isn't declared, or if two kinds share an approval
- * code. Runs when the service starts.
+ * Checks the declarations of all kinds of record when the service starts. Throws an error if a field refers to an unknown
+ * kind or ledger, or if two kinds share an approval code.
  */
 export function checkDeclarations(): void {
   const isDeclared = (name: string, type?: string) =>
@@ -31,10 +31,7 @@ export function checkDeclarations(): void {
   }
 }
 
-/**
- * Throws an error if no ledger has this name, or if the ledger doesn't know the code `flow`. Without this check, a misspelt
- * ledger would seem to have a balance of 0.
- */
+/** Throws an error if no ledger has this name, or if the ledger doesn't know the posting code `flow`. */
 export function requireLedger(name: string, flow?: number): void {
   const ledger = ledgers.get(name)
   if (!ledger) throw new Error(`There is no ledger named ${name}.`)

@@ -49,9 +49,8 @@ export function eraseCompany({ db, id }: BookRef): string[] {
 const clearedIds = 'select id from records_to_clear'
 
 /**
- * Deletes all records of the chosen datasets, such as 'income', from a book for good. Throws a refusal if some of them are
- * locked or needed by other records, see `requireClearable`. Returns the paths of uploaded files that no record uses any
- * more. The caller has to delete these files.
+ * Deletes all records of the chosen datasets, such as 'income', from a book for good. Throws a refusal if `requireClearable`
+ * does. Returns the paths of uploaded files that no record uses any more. The caller has to delete these files.
  */
 export function clearDatasets(book: Book, chosen: Dataset[]): string[] {
   const { db, id } = book
@@ -127,8 +126,8 @@ const datasetTitle = ({ kind, type }: RecordSort): string => {
 }
 
 /**
- * Throws a refusal if datasets can't be cleared, because some of their records are in a locked period or are needed by
- * records that stay. The message names the datasets that the user has to clear as well, or to keep.
+ * Throws a refusal if the chosen datasets can't be cleared, because some of their records are locked or still needed. The
+ * message tells the user which other datasets to select, or which ones to deselect.
  */
 export function requireClearable(book: Book, chosen: Dataset[]): void {
   selectClearedRecords(book, chosen)

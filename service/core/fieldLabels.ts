@@ -70,8 +70,8 @@ const fieldLabels: Record<string, string> = {
 }
 
 /**
- * Returns the label of a field as the app's pages show it. Fields that nobody types get a general one. A name that is
- * already a label is returned as it is.
+ * Returns the label of a field as the app's pages show it. An unknown field gets a general label. A name that is already a
+ * label is returned as it is.
  */
 export const fieldLabel = (field: string) =>
   fieldLabels[field.replace(/^vice_unit_|\d+$/g, '')] ?? (/^\w+$/.test(field) ? '输入内容' : field)

@@ -96,7 +96,7 @@ const numberField = (decimals: number): Field<number> => ({
   },
 })
 
-/** Rounds a number to some decimals, half up as the app does. Never returns -0. */
+/** Rounds a number, by default to two decimals. Halves are rounded up. */
 export function round(value: number, decimals = 2): number {
   const scale = 10 ** decimals
   return Math.round(value * scale) / scale + 0
@@ -135,10 +135,13 @@ function parseId(value: unknown, name: string): number {
 }
 
 /**
- * Defines a field that contains the id of another record, such as `idOf('counterparty')`. `idOf('category.sponsor')` accepts
- * only one type of a kind, and a list accepts records of several kinds. `Book.save` checks that the record exists, and
- * stores its name in the field beside the id: `payee_name` for `payee_id`. The `options` say what happens when the other
- * record is deleted or renamed.
+ * Defines a field that contains the id of another record. `Book.save` checks that this record exists, and stores its name in
+ * the field beside the id: `payee_name` for `payee_id`. The `options` say what happens when the other record is deleted or
+ * renamed.
+ *
+ *     idOf('counterparty')                // a record of this kind
+ *     idOf('category.sponsor')            // a record of this kind and type
+ *     idOf(['employee', 'counterparty'])  // a record of one of these kinds
  */
 export function idOf(
   kinds: string | string[],
@@ -153,13 +156,14 @@ export function idOf(
 }
 
 /**
- * Defines a field that shows a balance of a ledger, such as the stock of a product. Lists can filter, sort and sum by it.
- * With `flow`, only postings with this code count. It's the balance of the record itself, or of the record whose id is in
- * the field `itemField`.
+ * Defines a field that shows a balance from a ledger, such as the stock of a product. By default, it's the balance of the
+ * record itself.
+ * - `flow`: counts only postings with this code.
+ * - `itemField`: shows the balance of another record, whose id is in this field.
  */
 export const fromLedger = (
   ledger: string,
-  measure: LedgerSource['measure'],
+  measure: 'amount' | 'quantity',
   flow?: number,
   itemField?: string,
 ): Field<number> => ({
@@ -175,7 +179,7 @@ export const rate = numberField(8)
 export const quantity = numberField(6)
 export const price: Field<number> = { ...numberField(8), isPrice: true }
 
-/** Makes a number field optional. If it is left empty, its value is '' instead of 0. */
+/** Makes a number field optional: if it is left empty, its value is '' instead of 0. */
 export const optional = (field: Field<number>): Field<number | ''> => ({
   ...field,
   default: '',
@@ -199,10 +203,7 @@ export const date: Field<string> = {
   },
 }
 
-/**
- * Defines a field with a list of rows, sent as JSON text. `shape` contains the fields of a row. Each save replaces the whole
- * list.
- */
+/** Defines a field with a list of rows. `shape` contains the fields of a row. Each save replaces the whole list. */
 export function rows<S extends Shape>(shape: S): Field<Values<S>[]> & { rowShape: S } {
   const row = defaultValues(shape)
   return {
@@ -218,9 +219,10 @@ export function rows<S extends Shape>(shape: S): Field<Values<S>[]> & { rowShape
 export type RowWithId<S extends Shape> = Values<S> & { id: number }
 
 /**
- * Defines a field with a list of rows that have ids, so that other records can reference them. `shape` contains the other
- * fields of a row. A save updates the rows whose ids it contains, adds those with an unknown id or none, and removes all
- * others. Fields that a sent row omits keep their values.
+ * Defines a field with a list of rows that have ids, so that other records can reference a row. When a list is saved:
+ * - A row with a known id is updated. Fields that are missing in the input keep their values.
+ * - A row without a known id is added.
+ * - A stored row that the input lacks is removed.
  */
 export function rowsWithIds<S extends Shape>(shape: S): Field<RowWithId<S>[]> & { rowShape: S } {
   const row = { ...defaultValues(shape), id: 0 }
@@ -244,8 +246,8 @@ export function rowsWithIds<S extends Shape>(shape: S): Field<RowWithId<S>[]> & 
 const maxRows = 5_000
 
 /**
- * Returns the rows of a list that was sent as JSON text. An empty text is an empty list, and an array is returned as it is.
- * Throws a refusal for anything else, with the label of the field `fieldName` in the message.
+ * Parses a list that was sent as JSON text. An empty text is an empty list, and an array is returned as it is. For anything
+ * else, throws a refusal that contains the label of the field `fieldName`.
  */
 export function parseList(value: unknown, fieldName: string): any[] {
   const list = typeof value === 'string' ? parseJson(value || '[]', fieldName) : value
@@ -294,9 +296,8 @@ function parseJson(json: string, name: string): any {
 }
 
 /**
- * Returns the values of those fields of a shape that the input contains, checked and converted to their types. Throws a
- * refusal if one is invalid. `old` is the stored record: rows with ids and custom fields keep the values that the input
- * omits.
+ * Checks and converts the input for a record, and returns the values of those fields that the input contains. Throws a
+ * refusal if a value is invalid. `old` is the stored record: its rows keep values that the input omits.
  */
 export function parseFields<S extends Shape>(shape: S, input: object, old?: Values<S>): Partial<Values<S>> {
   const given = input as Record<string, unknown>
@@ -311,7 +312,7 @@ export function parseFields<S extends Shape>(shape: S, input: object, old?: Valu
   return values as Partial<Values<S>>
 }
 
-/** Returns the input without the fields that requests can't set, see `serverOnly`. Rows of lists lose these fields, too. */
+/** Returns the input without the fields that requests can't set (`serverOnly`). Rows of lists lose these fields, too. */
 export function omitServerOnly(shape: Shape, input: object): Record<string, unknown> {
   const given: Record<string, unknown> = { ...input }
   for (const [name, field] of Object.entries(shape))
@@ -335,7 +336,10 @@ export const formatAmounts = <T extends Record<string, number>>(amounts: T) =>
     [K in keyof T]: string
   }
 
-/** Returns a copy of a record in which amounts of money are texts with two decimals, also those in rows. */
+/**
+ * Returns a copy of a record in which amounts of money are texts with two decimals, such as '12.50'. Amounts in rows are
+ * converted, too.
+ */
 export function formatMoneyFields<T extends object>(shape: Shape, record: T): { [K in keyof T]: any } {
   const texts = { ...record } as Record<string, unknown>
   for (const [name, field] of Object.entries(shape)) {

@@ -100,7 +100,15 @@ export type { Price } from './prices'
 export { parsePage, type Criterion, type Range } from './query'
 export { findReadIds, markAsRead } from './readReceipts'
 export { Refusal, refuse } from './refusal'
-export { allRights, grant, moneyRight, operationsOf, rightsToSettle, type Right, type Rights } from './rights'
+export {
+  allRights,
+  rightsFor,
+  moneyRight,
+  operationsOf,
+  rightsToSettle,
+  type Right,
+  type Rights,
+} from './rights'
 export { compactText, normalizePhoneOrName, toSearchTerm, toSearchText } from './searchText'
 export * as sessions from './sessions'
 export { markDeletedInSettings } from './settingReferences'

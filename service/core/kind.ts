@@ -267,8 +267,8 @@ export const isBill = (kind: Kind) =>
 export const kinds = new Map<string, Kind>()
 
 /**
- * Declares a kind of record, such as a bill or a product. `shape` contains its fields. With the returned kind, a `Book`
- * saves and finds such records. Throws an error if another kind has the same name.
+ * Declares a kind of record, such as a bill or a product. `shape` contains its fields. Pass the returned kind to the
+ * functions of a `Book` that save and find records.
  */
 export function defineKind<S extends Shape>(name: string, shape: S, options: KindOptions<S> = {}): Kind<S> {
   if (kinds.has(name)) throw new Error(`There are two kinds of record named ${name}.`)
@@ -313,8 +313,8 @@ const sharedShape = {
 }
 
 /**
- * Returns a kind with which one query finds records of several kinds. Its fields are the columns in `fieldColumns`, such as
- * `date` and `amount`.
+ * Combines several kinds of record into one, so that a single query finds the records of all. The combined kind only has the
+ * fields in `fieldColumns`, such as `date` and `amount`.
  */
 export function combineKinds(kinds: Kind[]): Kind<typeof sharedShape> {
   const combined: Kind = {
@@ -345,7 +345,7 @@ export const jsonPath = <S extends Shape, F extends keyof S & string>(
 ): string => `'$.${inRow ?? field}'`
 
 /**
- * Returns the value that a record has in a column such as `date`, whatever the kind calls that field. Returns undefined if
+ * Returns the date, the amount or another common value of a record, whatever its kind calls this field. Returns undefined if
  * the kind has no such field.
  */
 export const columnValue = (kind: Kind, record: object, column: FieldColumn): unknown => {
@@ -354,8 +354,8 @@ export const columnValue = (kind: Kind, record: object, column: FieldColumn): un
 }
 
 /**
- * Returns the text of a record in which keywords are searched. It contains the `searchFields` of the kind and the values of
- * custom fields.
+ * Returns the text in which a keyword search looks for a record. It contains the `searchFields` of the kind and the values
+ * of custom fields.
  */
 export const recordSearchText = ({ searchFields }: Kind, fields: Record<string, unknown>) => {
   const { entered: _, ...answers } = (searchFields.length && (fields.answers as Record<string, string>)) || {}
@@ -368,7 +368,7 @@ export const titleOf = (kind: Kind, record: object): string =>
 
 /**
  * Returns the module whose rights apply to a record, such as 'income_list'. Without a `record`, returns the module of the
- * whole kind. Parts of other records, such as work reports, have the module of the kind that they belong to.
+ * whole kind.
  */
 export const moduleOf = (kind: Kind, record?: object): ModuleKey => {
   const [parent] = kind.shape[kind.belongsTo ?? '']?.reference?.kinds ?? []

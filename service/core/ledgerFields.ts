@@ -62,10 +62,7 @@ function fieldsFedBy(ledger: string): [string, LedgerField][] {
   return all
 }
 
-/**
- * Adds a posting to the balances that are cached in the table `records`. Its amounts are in cents, its quantity in
- * millionths.
- */
+/** Adds a posting to the balances that are cached in the table `records`. Amounts are in cents, quantities in millionths. */
 export function updateCachedBalances(
   { db, id: book }: Pick<Book, 'db' | 'id'>,
   { ledger, item, flow, amount, charge, quantity }: Required<Effect>,
@@ -86,7 +83,7 @@ export function updateCachedBalances(
 }
 
 const recalculationSql = new Map<Kind, string>()
-/** Recalculates the cached balances of the record `id` from its postings. Writes nothing if they are right. */
+/** Recalculates the cached balances of the record `id` from the postings in the ledgers. */
 export function recalculateCachedBalances(db: Db, kind: Kind, id: number): void {
   if (!kind.ledgerFields.length) return
   let text = recalculationSql.get(kind)

@@ -49,8 +49,7 @@ interface Ledger {
 export const ledgers = new Map<string, Ledger>()
 
 /**
- * Declares a ledger. `rule` refuses balances that aren't allowed, such as a negative one. Without a rule, every balance is
- * allowed.
+ * Declares a ledger. `rule` refuses forbidden balances, such as negative ones. Without a `rule`, every balance is allowed.
  */
 export function defineLedger(
   name: string,
@@ -62,8 +61,8 @@ export function defineLedger(
 }
 
 /**
- * Returns a rule for `defineLedger`: no balance may fall below 0, such as that of petty cash. `message` is the text of the
- * refusal, or a function that returns it.
+ * Returns a rule for `defineLedger` that refuses balances below 0. `message` is the text of the refusal, or a function that
+ * returns this text.
  */
 export const notBelow0 =
   (message: string | ((balance: CheckedBalance) => string)): BalanceRule =>
@@ -80,9 +79,9 @@ const overSettledAmount = ({ amount, own }: BalanceState) => {
 }
 
 /**
- * Returns a rule for `defineLedger` that refuses to settle more than the amount of a debt, or to settle it with another
- * party. `title` is what users call the debt. `changedMessage` returns the refusal if the amount of the debt itself is
- * lowered below what is settled already.
+ * Returns a rule for `defineLedger` that refuses to settle more than the amount of a debt.
+ * - `title`: what users call the debt.
+ * - `changedMessage`: returns the refusal for lowering a debt below the amount that is already `settled`.
  */
 export const notOverSettled =
   (
@@ -110,8 +109,8 @@ interface PendingCheck {
 const pendingChecks = new WeakMap<Db, Map<string, PendingCheck>>()
 
 /**
- * Makes the current transaction check a balance before it commits, see `transact`. `change` says which balance the record
- * has changed, and by how much, in cents and millionths.
+ * Makes the current transaction check a balance before its commit. `recordId` is the record that has changed the balance.
+ * `change` contains the difference, in cents and millionths.
  */
 export function scheduleBalanceCheck(
   book: Book,
@@ -174,9 +173,8 @@ export const wouldBreakRuleWithout = (balance: BalanceKey, recordIds: string) =>
   !!checkRule(balance, readBalance(balance, `and record not in (${recordIds})`), readBalance(balance))
 
 /**
- * Runs a function in a database transaction, and returns its result. Before the commit, all changed balances are checked: if
- * one breaks the rule of its ledger, everything is rolled back and a refusal is thrown. Within another transaction, the
- * outer one makes this check.
+ * Runs a function in a database transaction, and returns its result. If a changed balance breaks the rule of its ledger,
+ * everything is rolled back and a refusal is thrown. Inner transactions leave this check to the outer one.
  */
 export function transact<T>(db: Db, run: () => T): T {
   if (db.inTransaction) return run()
@@ -201,8 +199,8 @@ export function transact<T>(db: Db, run: () => T): T {
 const rollback = new Error('Rolls back a dry run.')
 
 /**
- * Runs a change and always rolls it back. Returns the message if the change would be refused, or undefined if it is
- * possible. Rules for balances aren't checked: this is for changes planned for a later day, whose balances nobody knows yet.
+ * Tries out a change, and always rolls it back. Returns the message if the change would be refused, or undefined if it is
+ * possible. The rules of ledgers aren't checked.
  */
 export function dryRun(db: Db, run: () => unknown): string | undefined {
   const checks = pendingChecks.get(db)

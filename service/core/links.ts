@@ -12,10 +12,10 @@ export interface LinkedRecord {
 }
 
 /**
- * Returns the records that are linked to a record, newest first. `columnOrLedger` is the link: a column with the id of
- * another record, or a ledger in which one record has changed the balance of the other. Both directions are found. `ofKinds`
- * limits the result to these kinds. Records that the user can't see are left out, and deleted ones unless the record itself
- * is deleted.
+ * Returns the records that are linked to a record, newest first. Records that the user can't see are left out. `ofKinds`
+ * limits the result to some kinds. `columnOrLedger` is the link:
+ * - a column such as 'owner_id': one record contains the id of the other
+ * - a ledger: one record has changed the balance of the other
  *
  *     findLinked(book, bill, 'owner_id', 'sales')   // the sale that owns the bill
  *     findLinked(book, debt, 'receivable')          // the records that have settled the debt, with the amounts
@@ -47,8 +47,8 @@ export function findLinked(
 }
 
 /**
- * Converts a linked record to the row that shows it on the detail page of the other record. It contains the date, amount and
- * remark, and the fields that `linkDetails` of its kind returns.
+ * Converts a record found by `findLinked` to a row for a detail page. The row contains the date, amount and remark, and the
+ * fields from the kind's `linkDetails`.
  */
 export function toLinkRow({ kind, record }: Pick<LinkedRecord, 'kind' | 'record'>) {
   const { id, op_type, category_name = '', payee_name = '', quantity, add_time } = record
@@ -71,7 +71,7 @@ export function toLinkRow({ kind, record }: Pick<LinkedRecord, 'kind' | 'record'
   }
 }
 
-/** Returns the names of records by their ids, also of deleted records and of those that the user can't see. */
+/** Returns the names of records by their ids. Deleted records and those that the user can't see are included. */
 export function recordNames(book: Book, ids: number[]): Map<number, string> {
   const nameFields = Object.fromEntries(
     [...kinds.values()].map(({ name, nameField = '' }) => [name, nameField]),

@@ -48,7 +48,7 @@ export interface NewMessage {
   about_id?: number
 }
 
-/** Sends a message to the user `reader_id`, who finds it in his inbox. */
+/** Sends a message to the inbox of the user `reader_id`. */
 export function notify(book: Book, reader_id: number, newMessage: NewMessage): void {
   const { title, text, type = messageTypes.general, relation_id = 0, about_id = relation_id } = newMessage
   const content = text.map((paragraph) => `<p>${escapeHtml(paragraph)}</p>`).join('')
@@ -56,10 +56,7 @@ export function notify(book: Book, reader_id: number, newMessage: NewMessage): v
 }
 const escapeHtml = (text: string) => text.replace(/[&<>]/g, (sign) => `&#${sign.charCodeAt(0)};`)
 
-/**
- * Marks messages about a record as read. `type` is one of `messageTypes`. Without a `reader_id`, the messages of all users
- * are marked.
- */
+/** Marks messages about a record as read, by default those of all users. `type` is one of `messageTypes`. */
 export function markMessagesRead(book: Book, about_id: number, type: number, reader_id?: number): void {
   for (const { id } of book.all(message, { where: { about_id, type, reader_id, is_read: 0 } }))
     book.patch(message, id, { is_read: 1 })
@@ -69,8 +66,8 @@ export function markMessagesRead(book: Book, about_id: number, type: number, rea
 const requestTitle = '待您审核'
 
 /**
- * Deletes the messages about records that are being cleared. `clearedIds` is an SQL query for the ids of these records. A
- * message that sums up a user's pending decisions is deleted, too, if he then has nothing left to decide.
+ * Deletes the messages about records that are being cleared. Call it before these records are deleted. `clearedIds` is an
+ * SQL query for the ids of the records.
  */
 export function deleteMessages(book: Book, clearedIds: string): void {
   sql(
@@ -96,10 +93,7 @@ export const remarkOf = ({
 
 /** Shown in place of an amount that the user has no right to see. */
 export const maskedAmount = '****'
-/**
- * Returns whether a user can see the amount of a record. `getRights` returns the user's rights. It is only called if the
- * amounts of the record's module need a right.
- */
+/** Returns whether a user can see the amount of a record. `getRights` returns the rights of this user. */
 export function canSeeAmount(book: Book, kind: Kind, record: object, getRights: () => Rights): boolean {
   const module = book.moduleOf(kind, record)
   return (
@@ -146,7 +140,7 @@ export interface NotificationOptions {
   defer?(reader: number, send: () => void): void
 }
 
-/** Returns how many records of a book a user has to decide on now. */
+/** Returns how many records of a book are waiting for a user's decision. */
 export const countPendingDecisions = (book: Book, userId: number): number =>
   book.query<{ count: number }>(
     'select count(*) as count from awaited where user_id = @userId and book = @book and now = 1',
@@ -154,7 +148,8 @@ export const countPendingDecisions = (book: Book, userId: number): number =>
   )[0]!.count
 
 /**
- * Sends a user one message that says how many records he has to decide on. Earlier messages of this type are marked as read.
+ * Sends a user one message with the number of records that he has to decide on. Earlier messages with such a number are
+ * marked as read.
  */
 export function sendPendingSummary(book: Book, readerId: number): void {
   markSummariesRead(book, readerId)
@@ -169,9 +164,8 @@ function markSummariesRead(book: Book, reader_id: number): void {
 }
 
 /**
- * Sends the messages that follow from a step on a record: saved, decided, revoked or deleted. While a decision is pending,
- * the approvers whose turn it is are asked. Otherwise the creator learns the outcome. Also marks requests as read that are no
- * longer open.
+ * Notifies the users concerned after a record was saved, decided on, revoked or deleted. If a decision is pending, these are
+ * the approvers whose turn it is, otherwise the creator. Requests that are no longer open are marked as read.
  */
 export function notifyAboutApproval(
   book: Book,

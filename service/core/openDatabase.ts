@@ -204,8 +204,10 @@ function addColumns(db: Db, table: string, wanted: readonly string[]): boolean {
 }
 
 /**
- * Opens a database file, or a new database in memory (':memory:'). A `Buffer` is a serialized database, of which a copy is
- * opened in memory. Creates missing tables, and migrates data that another version of the service has written.
+ * Opens a database, creates missing tables and migrates data from older versions. `source` is one of:
+ * - the path of a file
+ * - ':memory:': a new database in memory
+ * - the `Buffer` of a serialized database, which is copied into memory
  */
 export function openDatabase(source: string | Buffer = ':memory:'): Db {
   const inFile = typeof source === 'string' && source !== ':memory:'

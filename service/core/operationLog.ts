@@ -20,8 +20,8 @@ export function logOperation(book: Book, action_type: string, remark: string): v
 }
 
 /**
- * Adds an entry to the operation log: the acting user has done `operation`, such as '修改', with a record. Logs nothing if the
- * service itself has acted, or if the kind has no `title`.
+ * Logs what the acting user has done with a record. `operation` is a verb such as '修改'. Logs nothing if the service itself
+ * has acted, or if the kind has no `title`.
  */
 export function logRecordOperation(
   book: Book,

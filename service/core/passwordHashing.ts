@@ -44,23 +44,19 @@ function getHash(secret: string, salt: Buffer, target?: string): Buffer {
   return hash
 }
 
-/**
- * Hashes a secret with a new salt. Returns one text with both, to be stored. `verifySecret` checks a secret against this
- * text.
- */
+/** Hashes a secret, and returns the hash to store. Check secrets against this hash with `verifySecret`. */
 export function hashSecret(secret: string): string {
   const salt = currentRun ? (currentRun.salts[currentRun.usedSalts++] ??= randomBytes(16)) : randomBytes(16)
   return `${salt.toString('hex')}:${getHash(secret, salt).toString('hex')}`
 }
 
 /**
- * Returns whether a secret is the one that was hashed: `stored` is the text that `hashSecret` returned. Without `stored`, it
- * takes equally long and returns false, so that nobody learns which accounts exist. Failed attempts are then counted by
- * `loginName`, the name that was entered.
+ * Returns whether a secret matches `storedHash`, which `hashSecret` has returned. For an unknown user, leave out
+ * `storedHash` and pass the `loginName` that was entered: the attempt takes equally long and counts as failed.
  */
-export function verifySecret(secret: string, stored?: string, loginName = ''): boolean {
-  const [salt = '', hash = ''] = (stored ?? `${'0'.repeat(32)}:${'0'.repeat(64)}`).split(':')
-  const computed = getHash(secret, Buffer.from(salt, 'hex'), stored ? salt : `no ${loginName}`)
+export function verifySecret(secret: string, storedHash?: string, loginName = ''): boolean {
+  const [salt = '', hash = ''] = (storedHash ?? `${'0'.repeat(32)}:${'0'.repeat(64)}`).split(':')
+  const computed = getHash(secret, Buffer.from(salt, 'hex'), storedHash ? salt : `no ${loginName}`)
   const isVerified = timingSafeEqual(computed, Buffer.from(hash, 'hex'))
   if (currentRun) currentRun.isVerified = isVerified
   return isVerified
@@ -131,10 +127,10 @@ async function computeHash({ secret, salt }: HashPending): Promise<Buffer> {
 }
 
 /**
- * Runs an action that may hash or verify secrets, without blocking other requests. For each hash that it needs, the action
- * is interrupted by an error and starts again. So it has to run in a transaction, and must not catch that error. After
- * several wrong secrets from one client (`address`), its further attempts are refused for a while. Pass the same
- * `rateLimits` map to all calls.
+ * Runs an action that may hash or verify secrets, without blocking other requests.
+ * - The action starts again after each hash. So it has to run in a transaction, and must not catch unknown errors.
+ * - After several wrong secrets from the client `address`, further attempts are refused for a while.
+ * - `rateLimits` counts these attempts. Pass the same map to all calls.
  */
 export async function runWithHashing<T>(
   rateLimits: RateLimits,

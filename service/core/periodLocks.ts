@@ -33,7 +33,7 @@ export const lockCondition = `seals.book = each.book and seals.kind = 'seal' and
     when ${periodLockTypes.date} then coalesce(nullif(each.date, ''), nullif(whole.date, '')) < seals.fields ->> '$.date'
     else coalesce(nullif(each.project_id, 0), whole.project_id) = seals.fields ->> '$.project_id' end`
 
-/** Throws a refusal if a record is in a locked period or project, where nobody can add, change or delete bills. */
+/** Throws a refusal if a record can't be added, changed or deleted, because its period or project is locked. */
 export function requireNoPeriodLock(book: Book, kind: Kind, record: object): void {
   // Each save checks several times, and most books have no locks.
   const anyLock = sql(

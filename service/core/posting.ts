@@ -12,8 +12,8 @@ import { centsPerYuan, millionthsPerUnit, scheduleBalanceCheck } from './ledgers
 type StoredEffect = Required<Effect>
 
 /**
- * Adds the functions `yuan` and `units` to SQL. They convert stored whole numbers to amounts in yuan and to quantities.
- * Convert the sum instead of each number, so that it's exact: `yuan(total(amount))`, `units(total(quantity))`.
+ * Adds the SQL functions `yuan` and `units`, which convert stored whole numbers to amounts and quantities. Convert sums
+ * instead of single numbers, to avoid rounding errors: `yuan(total(amount))`, `units(total(quantity))`.
  */
 export function registerUnitFunctions(db: Db): void {
   const divideBy = (scale: number) => (sum: number | null) => (sum === null ? null : sum / scale)
@@ -65,9 +65,8 @@ interface PostingContext {
 }
 
 /**
- * Replaces the postings of a record to ledgers (its effects), and logs each change of a balance in the table `movements`.
- * Returns whether anything has changed. The log shows `reason` only if the record has no postings left or is recalculated.
- * Otherwise it shows '新增' (new) or '修改' (changed).
+ * Replaces the postings (effects) of a record in the ledgers, and logs each change of a balance. Returns whether anything
+ * has changed. `reason` is logged if the record has no postings left, or is recalculated ('重算').
  */
 export function postEffects(context: PostingContext, effects: Effect[], reason: PostingReason): boolean {
   const { record, date, user_id, time } = context
@@ -140,8 +139,8 @@ function addMovement(db: Db, movement: Movement): void {
 }
 
 /**
- * Recalculates the balance after each entry in the table `movements`. Call it after entries were deleted. Without a
- * `bookId`, all books are recalculated.
+ * Recalculates the balance after each entry in `movements`, the log of balance changes. Call it after entries were deleted.
+ * Without a `bookId`, all books are recalculated.
  */
 export function recalculateRunningBalances(db: Db, bookId = 0): void {
   sql(

@@ -28,8 +28,8 @@ export interface Price {
 const priceColumns = ['product', 'day', 'until', 'said', 'ratio', 'price', 'each', 'shown'] as const
 
 /**
- * Updates the price history with the cost prices that a record contains. Returns the ids of the products whose purchase
- * price may be different now. Pass them to `updateProductPrices`.
+ * Updates the price history with the cost prices in a record. Returns the ids of products whose purchase price may have
+ * changed. Pass these ids to `updateProductPrices`.
  */
 export function updatePriceHistory(db: Db, bookId: number, kind: Kind, record: StoredRecord<any>): number[] {
   if (!kind.costPrices) return []
@@ -49,8 +49,8 @@ export function updatePriceHistory(db: Db, bookId: number, kind: Kind, record: S
 }
 
 /**
- * Updates the purchase prices that products show to the latest ones in the price history. `products` contains their ids. Set
- * `areCleared` if records were deleted for good: then products keep the prices that they show.
+ * Updates the purchase prices of products to the latest ones in the price history. With `areCleared`, the history has only
+ * changed because records were cleared, and products keep their prices.
  */
 export function updateProductPrices(
   book: Book,

@@ -47,8 +47,8 @@ export interface Page {
   pageIndex?: string
 }
 /**
- * Returns how many rows a request asks for (`size`) and how many to skip (`offset`). The default is the first page with 20
- * rows.
+ * Returns the number of rows on a page of a list (`size`), and the number of rows before it (`offset`). The default is the
+ * first page with 20 rows.
  */
 export function parsePage({ pageSize, pageIndex }: Page): { size: number; offset: number } {
   const parse = (text: string | undefined, defaultValue: number, max: number) =>
@@ -79,23 +79,23 @@ const periodLengths = { day: 10, month: 7, year: 4 }
 const isPeriod = (by: PropertyKey): by is keyof typeof periodLengths => Object.hasOwn(periodLengths, by)
 
 /**
- * Builds the SQL for `Book.sumsBy`: the sums of the fields `sum` over approved records, grouped by `by`. Bills that are
- * split over several accounts or categories are counted by their parts if `by` or `query` uses a field of the parts.
+ * Builds the SQL query for `Book.sumsBy`: the sums of `sumFields` over approved records, grouped by `groupBy`. A bill that
+ * is split over several accounts or categories is counted by its parts if the query uses a field of the parts.
  */
 export function buildSumsQuery<S extends Shape>(
   book: QueriedBook,
   kind: Kind<S>,
-  by: GroupBy<S>,
+  groupBy: GroupBy<S>,
   query: Filter<S>,
-  sum: string[],
+  sumFields: string[],
 ) {
   const [, ...splitFields] = kind.splitFields
   const criteria = Object.entries(query.where ?? {}).filter(([, criterion]) => criterion || criterion === 0)
-  const byParts = [by, ...criteria.map(([field]) => field)].some((field) =>
+  const byParts = [groupBy, ...criteria.map(([field]) => field)].some((field) =>
     splitFields.includes(field as string),
   )
   const approved = { ...query, where: { ...query.where, audit_status: 3 } }
-  return buildQuery(book, kind, approved as Query<S>, byParts).sums(by as string, sum)
+  return buildQuery(book, kind, approved as Query<S>, byParts).sums(groupBy as string, sumFields)
 }
 
 type AddCondition = (text: string, ...bound: Scalar[]) => void

@@ -7,8 +7,8 @@ import type { RecordRow } from './recordRow'
 type FoundRow = RecordRow & { book: number }
 
 /**
- * Recalculates all columns, references, balances and prices that depend on the fields of records, after an update of the
- * service. A record that can't be recalculated is reported in the terminal, and stays as it is.
+ * Recalculates everything that is derived from the fields of records, such as balances, after an update of the service. A
+ * record that can't be recalculated is reported in the terminal, and stays as it is.
  */
 export function rebuildAll(db: Db): void {
   // Products come last, since their prices depend on the price history, which is rebuilt from the other records.

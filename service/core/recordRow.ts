@@ -40,8 +40,8 @@ export const upsertSql = `insert into records (${columnNames.join(', ')}) values
   where (${columnNames.join(', ')}) is not (${newValues.join(', ')})`
 
 /**
- * Converts a row of the table `records` to a record. Fields that were added to the kind later get their defaults. `fields`
- * is the parsed JSON of the row, if the caller has it already.
+ * Converts a row of the table `records` to a record. The row also has to contain a column `ledger.<name>` for each ledger
+ * field. `fields` is the row's parsed JSON, if the caller has it already.
  */
 export function toRecord<S extends Shape>(
   kind: Kind<S>,
@@ -57,10 +57,7 @@ export function toRecord<S extends Shape>(
   return record
 }
 
-/**
- * Returns the approval history that a row of `records` contains, or undefined if there is none. Histories from older
- * versions are converted.
- */
+/** Returns the approval history in a row of the table `records`, or undefined if there is none. */
 export function parseApproval(row: Pick<RecordRow, 'approval'> | undefined): ApprovalHistory | undefined {
   if (!row?.approval) return
   const history = JSON.parse(row.approval)
@@ -109,7 +106,7 @@ const noColumnValues = Object.fromEntries(fieldColumns.map((name) => [name, null
   unknown
 >
 
-/** Returns the values that a record has in the columns by which lists filter, sort and search. */
+/** Returns the values of a record for the columns by which lists filter, sort and search. */
 export function columnValues(
   kind: Kind,
   record: Record<string, unknown>,
@@ -124,7 +121,7 @@ export function columnValues(
   return values
 }
 
-/** Converts a record to its row in the table `records`, to be saved by `upsertSql`. */
+/** Converts a record to its row for the table `records`. Write the row with `upsertSql`. */
 export function toRow(
   bookId: number,
   kind: Kind,
@@ -165,8 +162,10 @@ export const effectDate = (date: unknown, { add_time }: Pick<BaseRecord, 'add_ti
   String(date || add_time.slice(0, 10))
 
 /**
- * Returns the postings that a record makes to ledgers in its present state. While it awaits approval, these are only its
- * `immediateEffects`. A deleted or rejected record and a draft have none.
+ * Returns the postings (effects) that a record makes to ledgers, depending on its approval status:
+ * - Approved: all postings.
+ * - Awaiting approval: only `immediateEffects`.
+ * - Draft, rejected or deleted: none.
  */
 export function currentEffects(kind: Kind, record: StoredRecord<any>): Effect[] {
   const { is_recyclebin, audit_status } = record
@@ -175,8 +174,8 @@ export function currentEffects(kind: Kind, record: StoredRecord<any>): Effect[] 
 }
 
 /**
- * Returns whether a stored record has all fields of its kind, also in rows. If not, fields were added to the kind since.
- * `fields` is its parsed JSON.
+ * Returns whether a stored record has all fields of its kind. Records from older versions may lack some. `fields` is the
+ * record's parsed JSON.
  */
 export function hasAllFields(kind: Kind, fields: Record<string, any>): boolean {
   const has = (part: object, all: object) =>

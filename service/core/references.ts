@@ -43,10 +43,7 @@ function* referencesIn(
   }
 }
 
-/**
- * Updates the names beside reference fields that contain a special value instead of an id, such as -1 for an advance. The
- * names are in `Reference.specialValues`. Changes `record`, and returns whether a name was different.
- */
+/** Updates the names beside special ids in a record, such as -1 for an advance. Returns whether a name has changed. */
 export function fillSpecialNames({ shape }: Kind, record: FieldsObject): boolean {
   let hasChanged = false
   for (const [reference, key, object] of referencesIn(shape, record)) {
@@ -68,9 +65,9 @@ interface ReferencedRow {
 }
 
 /**
- * Checks all references in a record that is being saved, and updates the names that it stores beside their ids. Throws a
- * refusal if a referenced record doesn't exist in this book or its company, is deleted, or is hidden from the user.
- * References that the stored version `old` already contains are always accepted.
+ * Checks the references in a record before it is saved, and updates the names beside the ids. Throws a refusal if a
+ * referenced record doesn't exist, is deleted or is hidden from the user. References that the stored version `old` already
+ * contains are always accepted.
  */
 export function resolveReferences(book: Book, kind: Kind, record: FieldsObject, old?: FieldsObject): void {
   fillSpecialNames(kind, record)
@@ -132,8 +129,8 @@ function collectReferences(ids: Set<number>, shape: Shape, object: FieldsObject)
 }
 
 /**
- * Adds the references of a record to the table `mentions`, which is used to find all records that reference another one.
- * References that a record no longer contains stay in the table. So check the fields of the records that you find by it.
+ * Adds the references in a record to the table `mentions`, an index for finding the records that reference another one.
+ * Outdated entries stay in the table, so check the fields of each record that you find there.
  */
 export function indexReferences(db: Db, { shape }: Kind, recordId: number, fields: FieldsObject): void {
   const ids = new Set<number>()
@@ -143,8 +140,8 @@ export function indexReferences(db: Db, { shape }: Kind, recordId: number, field
 }
 
 /**
- * Returns whether another record needs the record `id`, so that it can't be deleted. Weak references don't count, nor do
- * those in deleted records and in records that it owns.
+ * Returns whether another record needs the record `id`, so that this one can't be deleted. Weak references don't count, and
+ * neither do references in deleted or owned records.
  */
 export function isReferenced(book: Book, kind: Kind, id: number): boolean {
   const type = sql(book.db, 'select type from records where id = ?').pluck().get(id)
@@ -164,13 +161,13 @@ export function isReferenced(book: Book, kind: Kind, id: number): boolean {
 }
 
 /**
- * Finds out why records can't be cleared: which records would stay, but need one of them. `clearedIds` is an SQL query for
- * the ids of the records to clear. Yields pairs of ids, with one example for each field of a kind.
+ * Finds the references that prevent records from being cleared. Yields pairs of ids: a record that would remain, and the
+ * cleared record that it needs. `clearedIds` is an SQL query for the ids of all records to clear.
  */
 export function* findBlockingReferences(
   { db, id: book }: Book,
   clearedIds: string,
-): Generator<[record: number, referenced: number]> {
+): Generator<[remainingId: number, clearedId: number]> {
   const cleared = new Set(sql(db, clearedIds).pluck().all())
   const clearedKinds = sql(db, `select distinct kind from records where id in (${clearedIds})`)
     .pluck()
@@ -198,8 +195,8 @@ const blocksClearing = ({ isWeak, whenCleared }: Reference) =>
   whenCleared ? whenCleared === 'needed' : !isWeak
 
 /**
- * Empties the references to records that are being cleared, in fields that allow this (`whenCleared: 'emptied'`), such as
- * the default supplier of a product. `clearedIds` is an SQL query for the ids of these records.
+ * Empties references to records that are being cleared, such as the default supplier of a product. Only fields with
+ * `whenCleared: 'emptied'` are changed. `clearedIds` is an SQL query for the ids of the cleared records.
  */
 export function emptyReferences(book: Book, clearedIds: string): void {
   const canBeEmptied = ({ reference }: Field<any>) => reference?.whenCleared === 'emptied'
@@ -270,9 +267,8 @@ function updateReferencingRecords(
 }
 
 /**
- * Calls `change(object, key)` for each reference to the record `id`, and saves the records that contain these references.
- * `object[key]` is the reference: `change` can replace it, for example by the id of a record with which this one is merged.
- * The saved records need no new approval.
+ * Changes all references to the record `id`, for example after it was merged with another record. `change` gets each
+ * reference as `object[key]`, and can replace this id. The changed records need no new approval.
  */
 export function rewriteReferences(
   book: Book,
@@ -286,7 +282,7 @@ export function rewriteReferences(
   })
 }
 
-/** Replaces the name of a renamed record in all records that store it beside the id. */
+/** Updates the name of a renamed record in all records that store this name beside the id. */
 export function updateReferencedName(book: Book, id: number, name: string): void {
   const write = sql(book.db, 'update records set fields = ? where id = ?')
   // Few names are in the search text. Writing that column only if it changes saves updates of the large indexes.

@@ -33,15 +33,15 @@ export const operationsOf = (module: ModuleKey) => [...commonOperations, ...(ext
 export const moneyRight = (module: ModuleKey, operation: 'viewfinanceinfo' | 'payment'): Right =>
   `${module}.${operationsOf(module).includes(operation) ? operation : 'edit'}`
 
-/** Returns the rights that allow a user to enter payments for the records of a module. Any one of them is enough. */
+/** Returns the rights to enter payments for the records of a module. A user needs only one of them. */
 export const rightsToSettle = (module: ModuleKey): Right[] => [
   moneyRight(module, 'payment'),
   // Cashiers who sell to members also take their money.
   ...(module === 'member_sale_list' ? [`${module}.add` as const] : []),
 ]
 
-/** Returns rights that allow these operations in each of the modules. Without `operations`, everything is allowed there. */
-export const grant = (modules: readonly ModuleKey[], operations?: Operation[]): Rights =>
+/** Returns a set of rights: these operations in each of these modules. Without `operations`, all operations are allowed. */
+export const rightsFor = (modules: readonly ModuleKey[], operations?: Operation[]): Rights =>
   Object.fromEntries(
     modules.map((module) => [
       module,
@@ -49,4 +49,4 @@ export const grant = (modules: readonly ModuleKey[], operations?: Operation[]): 
     ]),
   )
 
-export const allRights: Rights = grant(moduleKeys)
+export const allRights: Rights = rightsFor(moduleKeys)

@@ -24,9 +24,8 @@ const documentNumberOrDash = /([a-z]{2}\d{2,8}-\d{3,})|-/g
 const digitsToLetters = (text: string) => text.replace(/\d/g, (digit) => 'ABCDEFGHIJ'[Number(digit)]!)
 
 /**
- * Normalizes a keyword, so that it can be searched in a text built by `toSearchText`. Short numbers of up to four digits
- * don't match across the dash of a document number: "50" doesn't find XS260315-0001. A full stop at the end is ignored,
- * because dictation adds it.
+ * Normalizes a search keyword, so that it can be found in a text from `toSearchText`. A number of up to four digits doesn't
+ * match across a dash: '50' doesn't find 'XS260315-0001'.
  */
 export function toSearchTerm(keyword = ''): string {
   const words = keyword.replace(/。\s*$/, '')
@@ -36,8 +35,8 @@ export function toSearchTerm(keyword = ''): string {
 }
 
 /**
- * Builds the text in which the keywords of a search are looked up, from the values of a record's fields. Normalize each
- * keyword by `toSearchTerm`.
+ * Builds the text in which a search looks for keywords, from the values of a record. Normalize each keyword with
+ * `toSearchTerm`.
  */
 export const toSearchText = (values: unknown[]) =>
   values

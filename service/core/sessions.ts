@@ -24,8 +24,8 @@ export const setPassword = (db: Db, userId: number, digest: string) =>
   void sql(db, 'insert or replace into passwords values (?, ?)').run(userId, hashSecret(digest))
 
 /**
- * Returns whether a password is right. `digest` is its MD5 digest, as the app sends it. At a sign-in, also pass the
- * `loginName` that was entered: if it belongs to nobody (`userId` 0), failed attempts are counted by it.
+ * Returns whether a password is right. `digest` is the password's MD5 digest. At a sign-in, also pass the `loginName` that
+ * was entered, so that failed attempts are counted even if no user has this name.
  */
 export const verifyPassword = (db: Db, userId: number, digest: string, loginName = '') =>
   verifySecret(
@@ -36,7 +36,7 @@ export const verifyPassword = (db: Db, userId: number, digest: string, loginName
 
 const hashSessionKey = (key: string) => createHash('sha256').update(key).digest('hex')
 
-/** Signs a user in. Returns the session key, which every request of the app contains as `encryptKey`. */
+/** Signs a user in, and returns the session key. Requests contain this key as `encryptKey`. */
 export function createSession(db: Db, userId: number, now: string): string {
   const key = randomBytes(16).toString('hex')
   sql(db, 'insert into sessions values (?, ?, ?)').run(hashSessionKey(key), userId, now)
@@ -69,7 +69,7 @@ function getUserWithRights(companyRecords: Book, id: number): User {
 }
 
 /**
- * Returns a user with the records of his company, or undefined if he has been deleted. Changes to these records are dated
+ * Returns a user together with his company, or undefined if he has been deleted. Changes to the company's records are dated
  * `now`.
  */
 export function personById(db: Db, id: number, now: string): Person | undefined {
@@ -96,8 +96,8 @@ const findSimilarNames = (db: Db, name: string) =>
 export const isLoginNameTaken = (db: Db, name: string) => findSimilarNames(db, name).length > 0
 
 /**
- * Returns the user with a login name, or undefined. The name may differ in case, spaces, dashes or a country code, as long
- * as it fits only one user. An exact match takes precedence, then one with the same dashes.
+ * Returns the user with a login name, or undefined. Case, spaces, dashes and the country code may differ, if only one user
+ * matches.
  */
 export function personByName(db: Db, name: string, now: string): Person | undefined {
   const similar = findSimilarNames(db, name)
@@ -115,16 +115,14 @@ export function requireActiveUser({ user }: Person): void {
   if (user.is_lock === 1) refuse('该账号已停用,请联系管理员')
 }
 
-/**
- * Returns the user of a session. Throws a refusal if the session has ended, if the key is wrong, or if the user is disabled.
- */
+/** Returns the user of a session. Throws a refusal if the session is invalid or the user is disabled. */
 export function authenticate(
   db: Db,
   userId: string | undefined,
-  key: string | undefined,
+  sessionKey: string | undefined,
   now: string,
 ): Person {
-  const person = isSessionValid(db, userId, key) ? personById(db, Number(userId), now) : undefined
+  const person = isSessionValid(db, userId, sessionKey) ? personById(db, Number(userId), now) : undefined
   if (!person) refuse('登录已失效,请重新登录')
   requireActiveUser(person)
   return person
@@ -140,8 +138,8 @@ export const accessibleBooks = ({ user, company }: Person) =>
     .filter((book) => user.user_type === 1 || user.rights[book.id] !== undefined)
 
 /**
- * Returns the account book with this id. Without an id, returns the book that the user opened last, or else the first that
- * he may open. Throws a refusal if he may not open the book.
+ * Returns the account book with the id `bookId`, or by default the book that the user opened last. Throws a refusal if he
+ * may not open the book.
  */
 export function selectBook(
   person: Person,
@@ -157,8 +155,8 @@ export function selectBook(
 }
 
 /**
- * Returns the field `UserInfo` of replies, which the app stores: the user, his account book and his rights in it. Without a
- * `book_id`, it's the book that he opened last.
+ * Returns the field `UserInfo` of a reply: the user, his account book and his rights in this book. Without a `book_id`, it's
+ * the book that he opened last.
  */
 export function userInfo(person: Person, encryptKey: string, book_id?: number | string) {
   const {

@@ -72,9 +72,10 @@ const referencedKinds = new Set([
 ] as string[])
 
 /**
- * Adds "(已删除)" (deleted) to the names of records in settings that list them, such as the accounts that a user may work with.
- * Call it before the records are deleted. `deletedIds` is an SQL query for their ids, by default for all records of the
- * book. Only settings that contain `text` are searched.
+ * Marks records as deleted in the settings that list their names, by adding '(已删除)' to these names. Call it before the
+ * records are deleted.
+ * - `deletedIds`: an SQL query for the ids of the records, by default all records of the book.
+ * - `text`: skips settings that don't contain this text, to save time.
  */
 export function markDeletedInSettings(
   book: Book,
@@ -101,15 +102,15 @@ export function markOneDeletedInSettings(book: Book, { name }: Kind, id: number)
 }
 
 /**
- * Puts a new record into the settings that still list a deleted record with the same name. It takes the place of the deleted
- * one, see `markDeletedInSettings`.
+ * Puts a new record in the place of a deleted one with the same name, in all settings that still list the deleted record.
  */
-export function relinkSettings(book: Book, { name: kind, nameField = '' }: Kind, record: Row): void {
+export function relinkSettings(book: Book, { name: kind, nameField = '' }: Kind, newRecord: Row): void {
   if (!referencedKinds.has(kind)) return
-  const marked = deletedName(record[nameField])
+  const marked = deletedName(newRecord[nameField])
   updateSettings(book, JSON.stringify(marked).slice(1, -1), ({ rows, prefix, accepts }) => {
-    const row = accepts(kind, record.category_type) && rows.find((each) => each[`${prefix}_name`] === marked)
-    if (row) Object.assign(row, { [`${prefix}_id`]: record.id, [`${prefix}_name`]: record[nameField] })
+    const row =
+      accepts(kind, newRecord.category_type) && rows.find((each) => each[`${prefix}_name`] === marked)
+    if (row) Object.assign(row, { [`${prefix}_id`]: newRecord.id, [`${prefix}_name`]: newRecord[nameField] })
     return !!row
   })
 }

@@ -93,8 +93,8 @@ const hasNoHiddenRow = (list: string, column: string, field: string) =>
     select 1 from json_each(fields, '$.${list}') part where part.value ->> '${field}' in ${hiddenIds()}))`
 
 /**
- * Returns the restrictions that `restrictQuery` applies to a user's queries, or undefined if he can see the whole book.
- * `scope` is what the administrator lets him work with.
+ * Returns the restrictions on what a user can see, for `restrictQuery`. Returns undefined if he can see the whole book.
+ * `scope` contains the items that the administrator lets him work with.
  */
 export function visibilityOf(book: Book, scope: Scope | undefined): Visibility | undefined {
   if (!scope) return
@@ -144,10 +144,7 @@ create temp table if not exists hidden_handlers (id integer primary key);
 create temp table if not exists hidden_staff (id integer primary key);
 create temp table if not exists hidden_from (key text);
 `
-/**
- * Fills the temporary tables with the ids of all items that are hidden from a user. Call it before each query that
- * `restrictQuery` returns. Does nothing if the tables already contain these ids.
- */
+/** Prepares the database for a query from `restrictQuery`. Call it each time before such a query runs. */
 export function loadHiddenItems(db: Db, { hiddenItems, cacheKey }: Visibility): void {
   // The key is in a table as well, so that a rollback restores it together with the ids.
   if (sql(db, 'select key from temp.hidden_from').pluck().get() === cacheKey) return
@@ -243,8 +240,8 @@ const balanceOwner = () =>
   `case when ledger in (${ledgersOwnedBy('party')}) then party when ledger in (${ledgersOwnedBy('record')}) then record else item end`
 
 /**
- * Returns an SQL query that finds only what a user can see: in it, the tables `records`, `effects` and `movements` lack all
- * hidden rows. Call `loadHiddenItems` before it runs.
+ * Restricts an SQL query to the records and postings that a user can see. Call `loadHiddenItems` each time before the
+ * returned query runs.
  */
 export function restrictQuery(query: string, { condition }: Visibility): string {
   // Postings whose owner is a row inside a record stay visible, since no record has its id.

@@ -27,8 +27,8 @@ function readHeaderBytes(handle: number): Buffer {
 const signatureIn = (header: Buffer) => (header.length === 100 ? header.readInt32BE(68) : 0)
 
 /**
- * Returns the first 100 bytes of a file, or fewer if it is shorter. Don't call it for a database that this process has open:
- * that would release SQLite's locks on the file.
+ * Returns the first 100 bytes of a file, or fewer if the file is shorter. Never call it for a database that this process has
+ * open: SQLite would lose its locks on the file.
  */
 export function readFileHeader(file: string): Buffer {
   const handle = openSync(file, 'r')
@@ -42,8 +42,8 @@ export function readFileHeader(file: string): Buffer {
 const walSize = (file: string) => statSync(`${file}-wal`, { throwIfNoEntry: false })?.size ?? 0
 
 /**
- * Returns whether the write-ahead log beside a database file contains the changes of another file. Also returns true if
- * there is a log, but no database file.
+ * Returns true if the write-ahead log beside a database file belongs to another file, or if there is a log but no database
+ * file.
  */
 export function hasForeignWal(file: string): boolean {
   if (!walSize(file)) {
@@ -62,15 +62,12 @@ const checkInterval = 5000
 const checksPerHour = 3_600_000 / checkInterval
 
 /**
- * Checks every five seconds that the file of an open database is still the same one. If it was replaced, moved or
- * disconnected, calls `onReplaced`, which has to end the process without closing the database. `path` is the file's name in
- * the settings, which may be a link.
- *
- * Also decides when SQLite makes a checkpoint: when the write-ahead log exceeds `maxWalSize` bytes, or after an hour without
- * changes. That is rare, because a backup of the folder is damaged if it is made during a checkpoint. And it lets a nightly
- * backup of the database file alone contain everything.
- *
- * Returns a function that closes the database.
+ * Watches the file of an open database, and returns a function that closes the database. `path` is the file's name in the
+ * settings, which may be a link.
+ * - If the file is replaced, moved or disconnected, calls `onReplaced`. This function has to end the process, but must not
+ *   close the database.
+ * - If the write-ahead log exceeds `maxWalSize` bytes, or after an hour without changes, moves the log into the file. This is
+ *   rare, because a backup of the folder is damaged if it is made at the same moment.
  */
 export function guardDatabaseFile(
   db: Db,

@@ -1,10 +1,7 @@
 import { type Book, round } from '../core'
 import { type Account, account, chargeRule } from '../records/masterData/accounts'
 
-/**
- * Adds the sample payment accounts to a new book, and returns them, cash and bank first. Wallets and cards charge a fee on
- * money received.
- */
+/** Adds the sample payment accounts to a new book, and returns them. The first two are cash and bank. */
 export function createAccounts(book: Book): Account[] {
   const rule = (charge_name: string, charge_rate: number, limits = {}) =>
     book.save(chargeRule, { charge_name, charge_rate, user_name: book.actor.user.name, ...limits }).id
@@ -27,10 +24,10 @@ export function createAccounts(book: Book): Account[] {
 }
 
 /**
- * Returns the request fields with the handling charge for money that an account receives, or an empty object if it charges
- * nothing. Knows only the simple rules of the sample data.
+ * Returns the request fields with the handling charge for `money` that an account receives. Returns an empty object if the
+ * account charges nothing.
  */
-export function calculateCharge(book: Book, { charge_id }: Account, money: number) {
+export function calculateChargeFields(book: Book, { charge_id }: Account, money: number) {
   const rule = book.find(chargeRule, charge_id)
   if (!rule) return {}
   const { charge_rate, min_amount, max_amount } = rule

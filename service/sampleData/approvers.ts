@@ -4,8 +4,8 @@ import type { department } from '../records/masterData/staff'
 type Department = StoredRecord<(typeof department)['shape']>
 
 /**
- * Makes a user the approver of the records that belong to a department. `approvalCodes` contains the `approvalCode` of each
- * kind of record that he has to approve.
+ * Makes a user the only approver of a department's records. `approvalCodes` contains the `approvalCode` of each kind of
+ * record that he has to approve.
  */
 export function setDepartmentApprover(
   book: Book,

@@ -4,7 +4,7 @@ import { category } from '../records/masterData/categories'
 import { counterparty } from '../records/masterData/counterparties'
 import { department } from '../records/masterData/staff'
 import type { SeedContext } from './'
-import { calculateCharge, createAccounts } from './accounts'
+import { calculateChargeFields, createAccounts } from './accounts'
 import { setDepartmentApprover } from './approvers'
 
 /** Recurring bills: category, lowest and highest amount, remark. */
@@ -28,7 +28,10 @@ const transfers = [
   [2, 2, 1, 1500, 1.5, '收款码余额提现'],
 ] as const
 
-/** Adds accounts, and five months of income, expenses and transfers. Bills of the marketing department need approval. */
+/**
+ * Adds accounts, and five months of income, expenses and transfers. Run it after the staff, the counterparties and the
+ * category levels were added.
+ */
 export function seedBills({ administrator, daysAgo, bookOn }: SeedContext): void {
   const start = bookOn(daysAgo(150))
   const accounts = createAccounts(start)
@@ -58,7 +61,7 @@ export function seedBills({ administrator, daysAgo, bookOn }: SeedContext): void
     const party = pickOne(kind === income ? buyers : sellers)
     const date = book.actor.now.slice(0, 10)
     const money = Math.round((low + random() * (high - low)) * 10) / 10
-    const charge = kind === income ? calculateCharge(book, through, money) : {}
+    const charge = kind === income ? calculateChargeFields(book, through, money) : {}
     const amount = { money, date, detail, ...charge }
     const level = levels[Math.trunc(money) % levels.length]
     const place = {

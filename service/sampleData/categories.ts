@@ -15,7 +15,7 @@ const fields = [
   { field_title: '签约人', control_type: 'single-text', show_in_contract: 1 },
 ]
 
-/** Adds subcategories to some categories. Sample bills that are added later use them. */
+/** Adds subcategories to some default categories. Run it before `seedBills`, which uses the subcategories. */
 export function seedCategoryLevels({ daysAgo, bookOn }: SeedContext): void {
   const start = bookOn(daysAgo(150))
   for (const [category_name, names] of Object.entries(secondLevels)) {
@@ -31,7 +31,7 @@ export function seedCategoryLevels({ daysAgo, bookOn }: SeedContext): void {
   }
 }
 
-/** Adds sample tags and custom fields, and fills them in on the newest bills. */
+/** Adds sample tags and custom fields, and fills them in on the newest bills. Run it after `seedBills`. */
 export function seedCategories({ daysAgo, bookOn }: SeedContext): void {
   const start = bookOn(daysAgo(150))
   tags.forEach((title, index) => start.save(tag, { title, sort_id: index + 1 }))

@@ -7,8 +7,8 @@ const characters = 'abcdefghjkmnpqrstuvwxyz23456789'
 const newPassword = () => Array.from({ length: 10 }, () => characters[randomInt(characters.length)]).join('')
 
 /**
- * Gives a random password to each user who still has the default password, which everybody knows, and signs him out. Returns
- * the login names and new passwords. Show them to the administrator: they aren't stored in plain text.
+ * Gives a new random password to each user who still has the default password, and signs him out. Returns the login names
+ * and new passwords. Show them to the administrator, because they aren't stored in plain text.
  */
 export function replaceDefaultPasswords(db: Db): { name: string; password: string }[] {
   const defaultPassword = sessions.digest(signIn.administrator.password)

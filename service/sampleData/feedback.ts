@@ -2,7 +2,7 @@ import { Book } from '../core'
 import { feedback } from '../records/office/feedback'
 import type { SeedContext } from './'
 
-/** Adds a sample question to the support team, with its answer. */
+/** Adds a sample question to the support team, with the team's answer. */
 export function seedFeedback({ administrator, daysAgo }: SeedContext): void {
   const { db, id, actor } = administrator.company
   const company = new Book(db, id, { ...actor, now: `${daysAgo(20)} 10:30:00` })

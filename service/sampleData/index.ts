@@ -2,7 +2,7 @@ import type { Context } from '../actions'
 import {
   Book,
   company as companies,
-  grant,
+  rightsFor,
   openDatabase,
   sessions,
   transact,
@@ -48,8 +48,8 @@ export interface SeedContext {
 }
 
 /**
- * Returns the fields as the app sends them in a request: all values are texts, and lists and objects are JSON. Undefined
- * values are left out.
+ * Converts fields to the texts that the app sends in a request. Lists and objects become JSON, and undefined values are left
+ * out.
  */
 export const toFormFields = (fields: object): Record<string, string> =>
   Object.fromEntries(
@@ -95,7 +95,7 @@ function getDemoSeeders(): Seeder[] {
 }
 
 /**
- * Fills an empty database with a small sample company. Then runs `seeders`, which add further data: by default everything
+ * Fills an empty database with a small sample company, and then runs `seeders` to add more. By default, these add everything
  * that the demo shows. No record is later than `now`, a date with or without a time.
  */
 export function fillBooks(db: Db, now: string, seeders: Seeder[] = getDemoSeeders()): void {
@@ -121,8 +121,8 @@ export function fillBooks(db: Db, now: string, seeders: Seeder[] = getDemoSeeder
       is_date_today: 1,
       rights: {
         [person.book_id]: {
-          ...grant(['income_list', 'expenditure_list'], ['show', 'view', 'add', 'edit']),
-          ...grant(['customer_list', 'payment_account', 'project_list'], ['show', 'view']),
+          ...rightsFor(['income_list', 'expenditure_list'], ['show', 'view', 'add', 'edit']),
+          ...rightsFor(['customer_list', 'payment_account', 'project_list'], ['show', 'view']),
         },
       },
     })

@@ -17,7 +17,7 @@ const projects: [name: string, director: string, begin: number, end: number, pay
     ['校园快闪店', '叶知秋', 120, 60, '', { is_enabled: 0, remark: '场地没有谈成' }],
   ]
 
-/** Adds sample projects, and assigns existing bills to them. */
+/** Adds sample projects, and assigns existing bills to them. Run it after `seedStaff` and `seedBills`. */
 export function seedProjects({ daysAgo, bookOn }: SeedContext): void {
   projects.forEach(([project_name, director_name, begin, end, payee_name, more], index) => {
     const book = bookOn(daysAgo(begin))

@@ -14,10 +14,7 @@ export interface ChargeRule {
   min_amount: number | string
 }
 
-/**
- * Returns the handling charge for an amount that an account receives, in yuan. 0 without a rule. If the minimum of the rule
- * is above its maximum, the minimum applies.
- */
+/** Returns the handling charge for money that an account receives, in yuan. The charge is 0 without a `rule`. */
 export function calculateCharge(amount: unknown, rule?: ChargeRule | '' | null) {
   const money = Number(amount)
   if (!rule || !(money > 0)) return 0
@@ -33,9 +30,7 @@ export function calculateCharge(amount: unknown, rule?: ChargeRule | '' | null) 
 
 const factor = (rule: ChargeRule) => numFilterFour(Number(rule.charge_rate) / 100)
 
-/**
- * Returns a charge rule as one line of text for forms: the formula, and the highest and lowest charge if the rule has any.
- */
+/** Returns a charge rule as one line of text: the formula and, if there are any, the highest and lowest charge. */
 export function describeChargeRule(rule: ChargeRule) {
   const parts = [`手续费 = 收款金额 x ${factor(rule)}`]
   if (rule.is_advance === 1) {
@@ -46,10 +41,7 @@ export function describeChargeRule(rule: ChargeRule) {
   return parts.join('')
 }
 
-/**
- * Returns the formula of a charge rule as a text, without the highest and the lowest charge. The page shows these in
- * separate rows.
- */
+/** Returns the formula of a charge rule as text, without the highest and lowest charge. */
 export function chargeFormula(rule: ChargeRule) {
   const added = rule.is_advance === 1 && Number(rule.cumulative_amount)
   return `手续费  =  收款金额  x  ${factor(rule)}${added ? ` + ${rule.cumulative_amount}` : ''}`

@@ -36,12 +36,11 @@ export type CompanyOptions = Partial<Record<(typeof optionNames)[number], Code>>
 /** Returns the options of the company for documents, pickers and amounts. */
 export const companyOptions = (): CompanyOptions => storage.get('erpSetInfo', {})
 
-/**
- * Updates the stored company options from `info`, a company record of the service. Options that `info` doesn't contain stay
- * as they are.
- */
-export function storeCompanyOptions(info: Record<string, any>) {
-  const changes = optionNames.filter((name) => info[name] !== undefined).map((name) => [name, info[name]])
+/** Stores the options in a company record for `companyOptions()`. Options that the record lacks stay as they are. */
+export function storeCompanyOptions(company: Record<string, any>) {
+  const changes = optionNames
+    .filter((name) => company[name] !== undefined)
+    .map((name) => [name, company[name]])
   storage.set('erpSetInfo', { ...companyOptions(), ...Object.fromEntries(changes) })
 }
 
@@ -87,7 +86,8 @@ type SummaryOptions = Pick<CallOptions, 'overlay' | 'refused'>
 // The functions below load data from the services into the storage. If a call fails, the stored value stays in use.
 
 /**
- * Loads the company's record, stores its options for `companyOptions()`, and returns it. Returns undefined if that fails.
+ * Loads the company record, stores its options for `companyOptions()`, and returns the record. Returns undefined if that
+ * fails.
  */
 export async function loadCompanyOptions() {
   const reply = await callService(UserServiceUrl, 'GetCompanyInfo', {}, { failed: 'silent' })
@@ -107,7 +107,7 @@ export async function loadCompanyProfile() {
   return reply?.VipInfo as CompanyProfile | undefined
 }
 
-/** Loads the settings of the book and stores them for `bookSettings()`. */
+/** Loads the settings of the book and stores them for `bookSettings()`. If that fails, the stored settings stay. */
 export async function loadBookSettings() {
   const reply = await callService(UserServiceUrl, 'GetBookInfo', {}, { refused: 'silent', failed: 'silent' })
   if (reply) storage.set('customDataInfo', reply.BookInfo)
@@ -117,7 +117,10 @@ export async function loadBookSettings() {
 export const loadFormSettings = () =>
   Promise.all([loadCompanyProfile(), loadBookSettings(), loadCompanyOptions()])
 
-/** Loads the figures of the home tab, stores them for `homeSummary()`, and returns them. Returns undefined if that fails. */
+/**
+ * Loads the figures of the home tab, stores them for `homeSummary()`, and returns them. Returns undefined if that fails.
+ * `options` are options of `callService`.
+ */
 export async function loadHomeSummary(options: SummaryOptions = {}): Promise<HomeSummary | undefined> {
   const day = getTodayStartDate()
   const reply = await callService(
@@ -143,8 +146,8 @@ export type CachedCategories = 'incometype' | 'expendituretype' | 'sponsor'
 export const cachedCategories = (type: CachedCategories): CategoryItem[] => storage.get(type, [])
 
 /**
- * Loads the categories of a type, such as 'incometype', and returns them without storing them. `filter` contains further
- * request fields: `{ status: 1 }` leaves out hidden categories. Returns undefined if that fails.
+ * Returns the categories of a type, such as 'incometype', from the service. Returns undefined if that fails. `filter`
+ * contains further request fields: `{ status: 1 }` leaves out hidden categories.
  */
 export async function fetchCategories(category_type: string, filter: Fields = {}) {
   const silent = { refused: 'silent', failed: 'silent' } as const
@@ -152,7 +155,7 @@ export async function fetchCategories(category_type: string, filter: Fields = {}
   return reply ? ((reply.CategoryList || []) as Record<string, any>[]) : undefined
 }
 
-/** Converts a category of the service into an option for a picker. */
+/** Converts a row of `fetchCategories()` into an option of a picker. */
 export const toCategoryItem = ({
   category_id,
   category_name,

@@ -1,8 +1,9 @@
 import { onUnmounted, ref } from 'vue'
 
 /**
- * Returns a countdown: `start(60)` sets the ref `left` to 60, which then decreases by 1 each second until it is 0. The
- * countdown stops when the component is unmounted.
+ * Returns a countdown, which stops when the component is unmounted.
+ * - `start(60)` starts the countdown at 60 seconds.
+ * - `left` is a ref with the remaining seconds, 0 at the end.
  */
 export function useCountdown() {
   const left = ref(0)

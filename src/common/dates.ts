@@ -16,8 +16,9 @@ export function fromToday(days: number) {
   return formatDate(new Date(now.getFullYear(), now.getMonth(), now.getDate() + days))
 }
 /**
- * Returns the last date that a date picker offers: 31 December 2030. After 2030, it is 31 December of the current year, or
- * `yearsAhead` years later.
+ * Returns the last date that date pickers offer.
+ * - Until 2030: "2030-12-31".
+ * - From 2031 on: the last day of the current year, or of the year `yearsAhead` years later.
  */
 export function lastPickableDate(yearsAhead = 0) {
   const year = new Date().getFullYear()

@@ -22,10 +22,7 @@ function raiseCount(flag: Flag) {
   return raiseCounts.get(flag) ?? 0
 }
 
-/**
- * Marks data as changed: pages that watch one of these reload flags load again when they are next shown, also in other
- * windows.
- */
+/** Raises reload flags: pages that watch one of the flags load their data again when they are next shown. */
 export function raiseFlags(...flags: Flag[]) {
   for (const flag of flags) {
     storage.remove(flag) // the browser notifies other windows only if the value changes
@@ -50,8 +47,8 @@ onOtherWindowChange((key, value) => {
 })
 
 /**
- * Returns a function `wasRaised()`, which returns whether a reload flag was raised since the last call, or since the page
- * was opened. Each call also resets the flag in the storage, unless `keep` is true.
+ * Returns a function that checks whether a reload flag was raised since the last check, or since the page was opened. Each
+ * check also resets the stored flag, unless `keep` is true.
  */
 export function useFlag(flag: Flag, keep = false) {
   const page = usePage()
@@ -69,8 +66,8 @@ export function useFlag(flag: Flag, keep = false) {
 type Flags = Flag | Flag[]
 
 /**
- * Runs `step` when the page is shown, if one of the reload flags was raised since the page was last shown. Then resets the
- * flags in the storage, unless `keep` is true.
+ * Runs `step` when the page is shown again, if one of the reload flags was raised meanwhile. Then resets the stored flags,
+ * unless `keep` is true.
  */
 export function onFlag(flags: Flags, step: () => unknown, { keep = false } = {}) {
   const readers = [flags].flat().map((flag) => useFlag(flag, keep))

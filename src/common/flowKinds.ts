@@ -33,8 +33,8 @@ const projectFlowKinds = [
 ] as const satisfies RecordKind[]
 
 /**
- * Returns a function that opens the record behind a row in the flow list of a project. Returns undefined if there is no page
- * for such records. `data_type` is the kind of record, such as 'income', and `id` the id of the record.
+ * Returns a function that opens the record behind a row in the flow list of a project. Returns undefined if such records
+ * have no page. `data_type` is the kind of record, such as 'income'.
  */
 export function projectFlowOpener(data_type: string, id: number | string): (() => void) | undefined {
   const kind = projectFlowKinds.find((each) => each === data_type)
@@ -77,9 +77,8 @@ export interface FlowRow {
 }
 
 /**
- * Returns a function that opens the record behind a row in a list of money flows, or undefined if it can't be opened. A
- * balance change can only be opened if it came from creating the record (`op_type_cn` "新增"). `list` is the list that
- * contains the row, such as 'account': some lists have their own rules for opening transfers.
+ * Returns a function that opens the record behind a row in a list of money flows. Returns undefined if the row can't be
+ * opened. `list` is the name of the list, such as 'account'.
  */
 export function flowOpener(row: FlowRow, list: keyof typeof listRules): (() => void) | undefined {
   const { transfers, right = ['payment_account', 'transfer'] }: ListRules = listRules[list]

@@ -210,8 +210,10 @@ export const menuRight = (code: string): FunctionRight => functions[code]?.[1] ?
 export const homeRight = (code: string): FunctionRight => homeRights[code] ?? menuRight(code)
 
 /**
- * Returns whether the user has the right to a function. `right` is 'always', 'never', 'administrator', or the module that
- * the user must be allowed to see. If it is a list of modules, one of them is enough.
+ * Returns whether the user has the right to a function. `right` is one of:
+ * - 'always', 'never' or 'administrator'
+ * - a module that the user must be allowed to see
+ * - several modules, of which the user must be allowed to see at least one
  */
 export function hasRight(right: FunctionRight) {
   if (right === 'always' || right === 'never') return right === 'always'
@@ -249,8 +251,8 @@ export const tilesOrDefault = (stored?: HomeTile[]): HomeTile[] =>
   stored?.length ? stored.map((tile) => ({ ...tile, module_id: String(tile.module_id) })) : defaultTiles
 
 /**
- * Opens the page of a function in the menu by the function's code, such as '1001001'. Does nothing for an unknown code. Only
- * call it for functions to which the user has the right.
+ * Opens the page of a menu function by its code, such as '1001001'. Call it only if the user has the right to the function.
+ * Does nothing for an unknown code.
  */
 export function openFunction(code: string) {
   const found = functions[code]

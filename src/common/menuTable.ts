@@ -204,8 +204,9 @@ export interface MenuData {
 }
 
 /**
- * Returns the function menu without entries to which the user has no right, and without areas that are switched off in the
- * book (`top_nav_list`). `reports` and `workflows` are form templates, each of which gets an entry.
+ * Returns the part of the function menu that the user may see in the current book.
+ * - `reports` and `workflows` are form templates, each of which becomes an entry.
+ * - `top_nav_list` contains the areas of the menu. Locked areas are left out.
  */
 export function visibleMenu({ reports, workflows, top_nav_list = [] }: MenuData = {}): MenuBar[] {
   const hiddenBars = top_nav_list

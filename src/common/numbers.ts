@@ -12,8 +12,8 @@ export {
 } from '@/shared/rounding'
 
 /**
- * Adds thousands separators to an amount if the company has switched them on, and keeps the decimals; '' becomes '0'.
- * Otherwise, or if `amount` isn't a number, returns `amount` unchanged.
+ * Adds thousands separators to an amount, such as "1,234.50", if the company has switched them on. Otherwise returns the
+ * amount unchanged.
  */
 export function formatMoney<T>(amount: T): T | string {
   const options = storage.get<{ amount_thounsand_symbol?: number | string }>('erpSetInfo', {})

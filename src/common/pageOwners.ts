@@ -28,10 +28,10 @@ function updateOwner() {
 onOtherWindowChange((key) => (key === 'UserInfo' || key === null) && updateOwner())
 
 /**
- * Returns whether all open pages belong to the current user and book. This is false if another window has switched the
- * account or the book. The open pages must not load or save anything then.
+ * Returns whether all open pages belong to the current user and book. If not, another window has switched the account or the
+ * book, and the open pages must not load or save anything.
  */
-export function isStackOfCurrentSession(): boolean {
+export function areOpenPagesOfCurrentSession(): boolean {
   updateOwner()
   return pageStack.every((page) => (owners.get(page) ?? owner) === owner)
 }

@@ -30,9 +30,7 @@ const disposableKeys = [
 ]
 const storedSaves = () => storage.get<PendingSave[]>(key, []).filter((save) => save?.save_key)
 
-/**
- * Removes a save from the stored pending saves, because its result is known. `save_key` is the idempotency key of the save.
- */
+/** Removes a save from the pending saves, because its result is known. `save_key` is the idempotency key of the save. */
 export function forgetSave(save_key: string) {
   const others = storedSaves().filter((save) => save.save_key !== save_key)
   if (others.length) storage.set(key, others)
@@ -43,9 +41,9 @@ export function forgetSave(save_key: string) {
 const awaitedKeys = new Set<string>()
 
 /**
- * Stores a save as pending until its `reply` arrives. If the reply gets lost, `findLostSaves` finds the save later.
- * `save_key` is the idempotency key that was sent. `flags` are the reload flags to raise if the save turns out to have
- * succeeded.
+ * Stores a save as pending until its `reply` arrives. If the reply gets lost, `findLostSaves()` returns the save.
+ * - `save_key` is the idempotency key that was sent with the save.
+ * - `flags` are the reload flags to raise if the save turns out to have succeeded.
  */
 export function trackSave(save_key: string, flags: Flag[], reply: Promise<unknown>) {
   forgetSave(save_key)
@@ -64,15 +62,15 @@ export function trackSave(save_key: string, flags: Flag[], reply: Promise<unknow
 }
 
 /**
- * Returns the user's saves whose reply hasn't arrived, except those for which this window is still waiting. Another window
- * may be waiting for the others: `findLostSaves` checks that, too.
+ * Returns the user's pending saves, except those for which this window is waiting. Another window may still be waiting for
+ * some of the saves: `findLostSaves()` leaves these out.
  */
 export function possiblyLostSaves(): PendingSave[] {
   const user = getGlobalUserInfo()?.UserId
   return storedSaves().filter(({ userId, save_key }) => userId === user && !awaitedKeys.has(save_key))
 }
 
-/** Returns the user's saves whose reply got lost: it hasn't arrived, and no window is waiting for it any more. */
+/** Returns the user's saves whose reply got lost: pending saves for which no window is waiting. */
 export async function findLostSaves(): Promise<PendingSave[]> {
   const locks = await navigator.locks?.query()
   return possiblyLostSaves().filter(({ save_key }) => !locks?.held?.some(({ name }) => name === save_key))

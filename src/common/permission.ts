@@ -44,9 +44,9 @@ interface PermissionRequest {
 }
 
 /**
- * Asks the user for the camera permission ("摄像头") if necessary, and runs `success` if it is granted. If the user refused it
- * earlier, `toSet` offers to explain how to grant it. Browsers don't have the other permissions: for these, and on a device
- * without a camera, `success` runs at once.
+ * Runs `success` if the app has a permission, after asking the user if necessary.
+ * - Only the camera ("摄像头") needs a permission. With any other name, `success` runs at once.
+ * - If the user has refused the camera before, `toSet` shows a dialog on how to allow it.
  */
 export async function requestAppPermission({ permissionName, toSet, success }: PermissionRequest) {
   if (permissionName !== '摄像头') return success()
@@ -70,10 +70,7 @@ async function askForCamera() {
   }
 }
 
-/**
- * Returns whether the app may show notifications. If not, `prompt` first shows a dialog that offers to explain how to allow
- * them.
- */
+/** Returns whether the app may show notifications. If not, `prompt` shows a dialog on how to allow them. */
 export async function checkNotificationPermission(prompt = false) {
   const granted = 'Notification' in window && Notification.permission === 'granted'
   const yes = appInfo().platform === 'ios' ? '已经开启推送功能' : '已开启通知权限'
@@ -83,9 +80,11 @@ export async function checkNotificationPermission(prompt = false) {
 }
 
 /**
- * Returns whether the app has a permission: 'push', 'location', 'record' (microphone), 'camera', 'photoLibrary', 'contact',
- * 'calendar' or 'memo'. Location and camera also count as granted if the user hasn't been asked yet. If 'push' or 'camera'
- * is refused, `prompt` offers to explain how to grant it.
+ * Returns whether the app has a permission. `kind` is one of:
+ * - 'push' or 'record' (microphone): true if the user has granted the permission
+ * - 'camera' or 'location': true unless the user has refused the permission
+ * - 'photoLibrary', 'contact', 'calendar' or 'memo': always true
+ * If 'push' or 'camera' isn't allowed, `prompt` shows a dialog on how to allow it.
  */
 export async function checkIosPermission(kind: string, prompt = false) {
   switch (kind) {
@@ -114,10 +113,7 @@ export async function checkIosPermission(kind: string, prompt = false) {
   return false
 }
 
-/**
- * Offers to explain how to grant a refused permission of any kind. The app can't open the browser's settings itself. `label`
- * is the name of the permission in the dialog, such as "相机".
- */
+/** Shows a dialog on how to allow notifications ("通知") or another permission, such as "相机", in the browser's settings. */
 export async function openNotificationSettingsDialog(label: string) {
   if (await confirm(`${label}权限未开启,确定去开启${label}权限吗?`))
     await showAlert(`请在浏览器的网站设置中允许使用${label},然后重试`)

@@ -2,7 +2,7 @@ import { appInfo } from '@/shell/device/appInfo'
 import { callNumber } from '@/shell/device/links'
 import { requestAppPermission } from './permission'
 
-/** Opens the phone's own app for calls with this number. */
+/** Opens the phone's app for calls with the number. */
 export function makePhoneCall(number = '') {
   const success = () => callNumber(number)
   if (appInfo().platform === 'ios') return success()

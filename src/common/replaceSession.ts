@@ -34,9 +34,11 @@ const flagsByChange = {
 } satisfies Record<string, Flag[]>
 
 /**
- * Signs in with the session `UserInfo`, or signs out if it is missing. Clears the storage except for the saved accounts, the
- * pending saves and settings of the phone. `change` decides which pages reload: 'toBook' after a switch to another book,
- * 'toAccount' to another account, 'out' after signing out.
+ * Replaces the user's session, clears the cached data of the former session, and makes the tab pages load again.
+ * - `replaceSession('toBook', session)` switches to another book.
+ * - `replaceSession('toAccount', session)` switches to another account.
+ * - `replaceSession('out')` signs out.
+ * `accountList` replaces the saved accounts, which otherwise stay.
  */
 export function replaceSession(
   change: keyof typeof flagsByChange,
@@ -56,10 +58,7 @@ export function replaceSession(
   if (UserInfo) void loadFormSettings()
 }
 
-/**
- * Signs the user out and opens the sign-in page for another account. The current account is added to the saved accounts, so
- * that the user can switch back without a password.
- */
+/** Signs the user out and opens the sign-in page for another account. The user can switch back later without a password. */
 export function signInToAnotherAccount() {
   const session = getGlobalUserInfo()
   if (session) rememberAccount(session, session.UserName, true)
@@ -76,8 +75,8 @@ export function otherAccounts(): SavedAccount[] {
 }
 
 /**
- * Switches to another account book, or loads the current book again. The tab pages then reload. Returns false and changes
- * nothing if that fails; the user gets a message.
+ * Switches to another account book, or loads the current book again. Returns false if that fails; the user then gets a
+ * message. `overlay` shows the loading overlay during the call.
  */
 export async function switchBook(book_id: number | string, overlay = true): Promise<boolean> {
   const reply = await callService(UserServiceUrl, 'StartLogin', { book_id }, { overlay })
@@ -91,8 +90,8 @@ export async function switchBook(book_id: number | string, overlay = true): Prom
 }
 
 /**
- * Signs in with a saved account, without a password, in the book that this account used last. Returns false and changes
- * nothing if that fails; the user gets a message.
+ * Signs in with a saved account, without a password, in the book that this account used last. Returns false if that fails;
+ * the user then gets a message.
  */
 export async function switchAccount({ userId, encryptKey }: SavedAccount): Promise<boolean> {
   const fields = { userId, encryptKey, book_id: undefined }

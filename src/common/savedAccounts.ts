@@ -12,8 +12,8 @@ export interface SavedAccount {
 export const savedAccounts = (): SavedAccount[] => storage.get('accountList', [])
 
 /**
- * Saves the account of a session, so that the user can later switch to it without a password. With `add` false, only updates
- * the account if it is saved already: its old key is invalid after a change of the password.
+ * Saves the account of a session, so that the user can switch to it later without a password. With `add` false, only updates
+ * an account that is already saved.
  */
 export function rememberAccount(session: SessionRecord, loginName: string, add: boolean) {
   const { UserId: userId, encryptKey, CompanyName: company_name } = session

@@ -12,7 +12,7 @@ export interface SecureSetting {
   is_fingerprint_password: number | string
 }
 
-/** Returns the request fields with which `callService` makes a call for a saved account instead of the current user. */
+/** Returns the request fields with which `callService` acts for a saved account instead of the current user. */
 export const sessionFieldsOf = ({ userId, encryptKey }: SavedAccount) => ({
   userId,
   encryptKey,
@@ -20,9 +20,10 @@ export const sessionFieldsOf = ({ userId, encryptKey }: SavedAccount) => ({
 })
 
 /**
- * Opens the page for the second step of the sign-in, which asks for a code or a fingerprint. Returns false if the account
- * needs no second step. `secureLoginMode` is the session's `secure_login_mode`. `target` is the saved account to which the
- * user switches; leave it out when the app starts.
+ * Opens the page for the second step of the sign-in, a code or a fingerprint. Returns false if the account needs no second
+ * step.
+ * - `secureLoginMode` is the field `secure_login_mode` of the new session.
+ * - `target` is the saved account to which the user switches. Leave it out when the app starts.
  */
 export async function openSecureLogin(secureLoginMode: unknown, target?: SavedAccount) {
   const mode = Number(secureLoginMode)
@@ -35,33 +36,32 @@ export async function openSecureLogin(secureLoginMode: unknown, target?: SavedAc
 }
 
 /**
- * Returns what a page for the second step of the sign-in needs. `load()` loads which steps are switched on for the account.
- * Call `pass()` after the code or the fingerprint was right: it completes the sign-in. If the user is switching to a saved
- * account, `to` is this account, `keys` are its request fields, and `query` is for opening the page of the other step.
+ * Returns the data and functions of a page for the second step of the sign-in, a code or a fingerprint.
+ * - `loadSetting()` returns which second steps are switched on for the account.
+ * - `completeSignIn()` completes the sign-in. Call it when the code or the fingerprint was right.
+ * - `target` is the saved account to which the user switches. It is undefined when the app starts.
+ * - `targetFields` are the request fields that identify this account.
+ * - `query` is the query for opening the page of the other second step.
  */
 export function useSecureLogin() {
   const { account } = usePage().query
-  const to = account ? savedAccounts().find(({ userId }) => isSameValue(userId, account)) : undefined
-  const keys = to && sessionFieldsOf(to)
+  const target = account ? savedAccounts().find(({ userId }) => isSameValue(userId, account)) : undefined
+  const targetFields = target && sessionFieldsOf(target)
   return {
-    /** The saved account that the user switches to. Undefined when the app starts. */
-    to,
-    /** Request fields for this account. */
-    keys,
-    /** Query for opening the page of the other step instead. */
-    query: to && { account },
-    async load(): Promise<SecureSetting> {
-      const reply = await callService(UserServiceUrl, 'GetSecureSetting', keys)
+    target,
+    targetFields,
+    query: target && { account },
+    async loadSetting(): Promise<SecureSetting> {
+      const reply = await callService(UserServiceUrl, 'GetSecureSetting', targetFields)
       return reply?.SecureSetting ?? { is_command_password: 0, is_fingerprint_password: 0 }
     },
-    /** Completes the sign-in or the switch after the code or the fingerprint was right. */
-    async pass() {
-      if (!to || (await switchAccount(to))) enterApp()
+    async completeSignIn() {
+      if (!target || (await switchAccount(target))) enterApp()
     },
   }
 }
 
-/** Returns why this device can't verify fingerprints, as a text for the user, or '' if it can. */
+/** Returns a message for the user if this device can't verify fingerprints, else ''. */
 export async function fingerprintProblem() {
   if (!(await fingerprint.supported())) return '此设备不支持指纹识别'
   if (!(await fingerprint.secured())) return '此设备未设置密码锁屏，无法使用指纹识别'

@@ -1,10 +1,10 @@
 import { appInfo } from '@/shell/device/appInfo'
 import { showOverlay, toast } from '@/shell/messages'
 import { replacePage, topPage } from '@/shell/pages'
-import { reviveCodes } from './reviveCodes'
+import { normalizeReplyField } from './normalizeReplyField'
 import type { Flag } from '@/shared/flagNames'
 import { trackSave } from './pendingSaves'
-import { isStackOfCurrentSession } from './pageOwners'
+import { areOpenPagesOfCurrentSession } from './pageOwners'
 import type { ActionName, ReplyOf } from './replies'
 import { appAccount, appPassword } from '@/shared/services'
 import { getBookId, getEncryptKey, getGlobalUserInfo } from './session'
@@ -58,10 +58,10 @@ async function readReply(request: Promise<Response>): Promise<HttpReply> {
   const data = await response
     .text()
     .then((text) => {
-      const reply = JSON.parse(text, reviveCodes)
+      const reply = JSON.parse(text, normalizeReplyField)
       // Some reports contain their figures as JSON in the field `data`.
       return String(reply?.data).startsWith('{')
-        ? { ...reply, ...JSON.parse(reply.data, reviveCodes) }
+        ? { ...reply, ...JSON.parse(reply.data, normalizeReplyField) }
         : reply
     })
     .catch(() => null)
@@ -72,8 +72,8 @@ async function readReply(request: Promise<Response>): Promise<HttpReply> {
 const post = (url: string, fields: Fields) => readReply(fetch(url, { method: 'POST', body: encode(fields) }))
 
 /**
- * Sends `fields` to a service as a POST request and resolves with the reply. Also adds the app's account and version to the
- * object `fields`, since services require them. Throws a `RequestError` if there is no valid reply.
+ * Sends `fields` to a service as a POST request and resolves with the reply. Adds the app's account and version to `fields`.
+ * Throws a `RequestError` if there is no valid reply.
  */
 export function postHttp(url: string, fields: Fields) {
   const { platform, version } = appInfo()
@@ -138,8 +138,8 @@ export async function callService<Address extends string, Action extends string>
   options?: CallOptions,
 ): Promise<SuccessReply<ReplyOf<Address, Action>> | null>
 /**
- * Calls an action of a service and returns the reply. Adds the fields that identify the user and the book. Returns null if
- * the service refuses or can't be reached. The user then gets a message, unless `options` say otherwise.
+ * Calls an action of a service and returns the reply. Adds the request fields that identify the user and the book. Returns
+ * null if the service refuses or can't be reached; the user then gets a message.
  */
 export async function callService(
   url: string,
@@ -157,7 +157,7 @@ export async function callService(
     else if (refused === 'toast') toast(reply.ReturnMessage)
     return null
   }
-  if (session && !isStackOfCurrentSession())
+  if (session && !areOpenPagesOfCurrentSession())
     return refuse({
       ReturnValue: 'false',
       ReturnMessage: '其他窗口已切换账号或账本,请回到首页后重新打开本页',

@@ -48,8 +48,8 @@ function refreshIfDue() {
 }
 
 /**
- * Keeps the user's permissions and settings up to date while the app is open: loads them again on each new day and after an
- * hour in the background. Call it when the app starts.
+ * Loads the user's permissions and settings again on each new day and after an hour in the background. Call it once, when
+ * the app starts.
  */
 export function keepSessionFresh() {
   setInterval(refreshIfDue, 60_000)

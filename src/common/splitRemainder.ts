@@ -1,8 +1,9 @@
 import { numFilter } from './numbers'
 
 /**
- * Splits the part of `total` that isn't paid yet: `covered` is paid from an advance or petty cash with this `balance`, and
- * `open` is still owed. If `paid` is more than `total`, `open` is negative.
+ * Splits the unpaid part of `total` into two amounts.
+ * - `covered` can be paid from an advance or petty cash with this `balance`.
+ * - `open` is still owed. It is negative if `paid` is more than `total`.
  */
 export function splitRemainder(total: unknown, paid: unknown, balance: unknown = 0) {
   const remainder = numFilter((Number(total) || 0) - (Number(paid) || 0))

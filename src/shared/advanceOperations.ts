@@ -61,8 +61,8 @@ export const advanceOperations = {
 export type AddType = keyof typeof advanceOperations
 
 /**
- * Returns the operation with the code `add_type`, such as 'pre_pay'. Returns undefined if the code is unknown or belongs to
- * the other side: 'prereceivable' are advances received, 'prepayable' those paid.
+ * Returns the operation on advances with the code `add_type`, such as 'pre_pay'. Returns undefined if `side` has no such
+ * operation. `side` is 'prereceivable' for advances received, and 'prepayable' for advances paid.
  */
 export function findAdvanceOperation(add_type: string, side: AdvanceSide): AdvanceOperation | undefined {
   const found = Object.hasOwn(advanceOperations, add_type)
@@ -72,8 +72,8 @@ export function findAdvanceOperation(add_type: string, side: AdvanceSide): Advan
 }
 
 /**
- * Returns the code (`add_type`) of the operation that uses up an advance as income or expense, such as 'pay_loan_consume'.
- * `type` is one of `advanceTypes`.
+ * Returns the code of the operation that uses up an advance as income or expense, such as 'pay_loan_consume'. `type` is the
+ * type of the advance, from `advanceTypes`.
  */
 export const consumeOperationCode = (side: AdvanceSide, type: number): AddType =>
   (Object.keys(advanceOperations) as AddType[]).find((code) => {

@@ -1,8 +1,8 @@
 const roundToCents = (value: number) => Math.round(value * 100) / 100
 
 /**
- * Allocates `total` to open balances in their order: each is covered in full until nothing is left. Balances of 0 or below
- * get nothing. Returns the amount for each balance, in the same order.
+ * Allocates `total` to open balances, the first balance first, until nothing is left. Returns the amount for each balance.
+ * Balances of 0 or below get 0.
  */
 export function allocateInOrder(balances: number[], total: number): number[] {
   let rest = total

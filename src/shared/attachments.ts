@@ -33,7 +33,7 @@ export interface FormAttachments {
 export const isPicture = ({ file_ext }: Pick<AttachmentRecord, 'file_ext'>) =>
   ['gif', 'jpg', 'jpeg', 'png', 'bmp'].includes(file_ext)
 
-/** Splits the attachments of a record into pictures and other files, for its form. Without a list both are empty. */
+/** Splits the attachments of a record into pictures and other files, as its form needs them. */
 export function splitAttachments(list?: AttachmentRecord[] | null): FormAttachments {
   const attached: FormAttachments = { pictures: [], files: [] }
   for (const record of list ?? []) {
@@ -44,10 +44,7 @@ export function splitAttachments(list?: AttachmentRecord[] | null): FormAttachme
   return attached
 }
 
-/**
- * Returns the error message if a picture or file isn't uploaded yet, or its upload has failed. Returns '' if all are
- * uploaded.
- */
+/** Returns an error message if an attachment isn't uploaded yet or its upload has failed, else ''. */
 export function uploadError({ pictures, files }: FormAttachments) {
   const picture = pictures.findIndex(({ url }) => !url)
   if (picture >= 0) return `第${picture + 1}张图片正在上传中,请稍等...`
@@ -63,8 +60,9 @@ interface JoinOptions {
 }
 
 /**
- * Converts the attachments of a form into four request fields: ids, names, paths and sizes, each as a comma-separated list.
- * Pictures come first. Their ids are sent as 0, unless `pictureIds` is set. `picturesOnly` leaves out the other files.
+ * Converts the attachments of a form into request fields: ids, names, paths and sizes, each joined by commas.
+ * - `pictureIds` sends the ids of pictures. Otherwise these are sent as 0.
+ * - `picturesOnly` leaves out files that aren't pictures.
  */
 export function joinAttachments(
   { pictures, files }: FormAttachments,

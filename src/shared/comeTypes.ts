@@ -180,8 +180,8 @@ export const comeTypeOf = (comeType: unknown): ComeType =>
   comeTypes[Number(comeType) as ComeTypeCode] ?? comeTypes[5]
 
 /**
- * Returns the settings of the old goods picker of member sales. It always offers both goods and services, and shows prices
- * without checking the user's rights.
+ * Returns the settings of the old goods picker, which only member sales use. This picker always offers both goods and
+ * services, and shows prices to every user.
  */
 export function legacyPickerSettings(comeType: unknown): ComeType {
   const type = comeTypeOf(comeType)
@@ -190,10 +190,7 @@ export function legacyPickerSettings(comeType: unknown): ComeType {
   return { ...type, tabs: [1, 5], price: label && priceField && { label, field: priceField } }
 }
 
-/**
- * Returns the request fields that tell the service for which kind of document goods are selected. The service chooses the
- * products and prices in its reply accordingly.
- */
+/** Returns the request fields that tell the service for which kind of document the user selects goods. */
 export const purposeFields = ({ op_type = 0, title }: GoodsPickerSettings) => ({
   op_type,
   op_type_name: title,

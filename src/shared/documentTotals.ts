@@ -21,8 +21,8 @@ const exactAmounts = ({ price, rate, quantity }: PricedLine) => {
 }
 
 /**
- * Returns the `tax` of a document line and its `amount` including tax, in yuan. Both are rounded to cents, except that
- * amounts of purchases keep eight decimals.
+ * Returns the tax of a document line and its amount with tax, in yuan. Both are rounded to cents, but amounts of purchases
+ * to eight decimals.
  */
 export function calculateLineTotals(side: DocumentSide, line: PricedLine) {
   const { net, tax: unrounded } = exactAmounts(line)
@@ -31,9 +31,11 @@ export function calculateLineTotals(side: DocumentSide, line: PricedLine) {
 }
 
 /**
- * Calculates the totals of a sales or purchase document, in yuan: `tax`, `goods` (amount of all lines with tax), `discount`
- * and `total` (`goods` plus `carriage` minus `discount`). The returned `discount` is at most `goods` plus `carriage`. Sums
- * are rounded after each line, so they may differ by a cent from the sum of the stored lines.
+ * Calculates the totals of a sales or purchase document, in yuan.
+ * - `tax`: tax of all lines
+ * - `goods`: amount of all lines with tax
+ * - `discount`: the given discount, but at most `goods` plus `carriage`
+ * - `total`: `goods` plus `carriage` minus `discount`
  */
 export function calculateDocumentTotals(
   lines: PricedLine[],
@@ -59,9 +61,8 @@ export function calculateDocumentTotals(
 }
 
 /**
- * Divides `amount` in proportion to `weights`, for example a discount among the lines of a document. Returns one share for
- * each weight, rounded to cents. The last share takes the rounding difference, so that all shares add up to `amount`. If all
- * weights are 0, the first share is the whole amount.
+ * Divides `amount` in proportion to `weights`, for example a discount among the lines of a document. The shares are rounded
+ * to cents and add up to `amount`. If all weights are 0, the first share is the whole amount.
  */
 export function prorate(amount: number, weights: number[]): number[] {
   let remaining = amount

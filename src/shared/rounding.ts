@@ -17,8 +17,7 @@ export const numFilterFour = roundLeadingNumber(4)
 /** Rounds quantities to 6 decimals. */
 export const numFilterSix = roundLeadingNumber(6)
 /**
- * Returns a quantity for display. With six or more decimals it is rounded: 601 pieces in boxes of 12 are 50.08, not
- * 50.083333. Other quantities stay as they are. Calculate only with the original quantity.
+ * Rounds a quantity for display if it has six or more decimals: 50.083333 becomes 50.08. Other quantities stay unchanged.
  */
 export const formatQuantity = <T>(quantity: T): T | number =>
   !/\.\d{6}/.test(String(quantity))

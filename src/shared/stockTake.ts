@@ -14,9 +14,12 @@ const number = (value: unknown) => Number(value) || 0
 const sum = (quantities: number[]) => numFilterSix(quantities.reduce((total, each) => total + each, 0))
 
 /**
- * Calculates the differences between counted quantities and the books. `rows` contains the book quantity and the difference
- * of each line, `gain` the sum of all surpluses, `loss` that of all shortages (0 or negative), and `total` both. If a
- * product has several lines, only the first is compared with the books. The others count as a surplus.
+ * Compares counted quantities with the quantities in the books.
+ * - `rows`: book quantity and difference of each line
+ * - `gain`: sum of all surpluses
+ * - `loss`: sum of all shortages, 0 or negative
+ * - `total`: `gain` plus `loss`
+ * Only the first line of a product has a book quantity. In further lines of the product it is 0.
  */
 export function calculateStockTake(lines: CountedLine[]) {
   const seen = new Set<string>()
@@ -38,8 +41,8 @@ export function calculateStockTake(lines: CountedLine[]) {
 type Stored = Record<string, unknown>
 
 /**
- * Returns how much of a line's product there was in the books, in the unit of the line. Of several `lines` with the same
- * product, only the first one stores this quantity, so the quantity of the others is calculated from it.
+ * Returns the book quantity of a line's product in a stored stocktake, in the unit of the line. `lines` are all lines of the
+ * stocktake.
  */
 export function bookQuantity(line: Stored, lines: Stored[]) {
   const first = lines.find(({ product_id }) => product_id === line.product_id)!

@@ -19,8 +19,8 @@ export const ruleModeLabels: Record<number, string> = { 1: '按日', 2: '按周'
 const weekdays = ['周日', '周一', '周二', '周三', '周四', '周五', '周六']
 
 /**
- * Returns the error message for the first mistake in the recurrence rule of a scheduled bill, or undefined if the rule is
- * valid. The rule has to start after `today`.
+ * Returns an error message if the recurrence rule of a scheduled bill is invalid, else undefined. The rule must start after
+ * `today`.
  */
 export function validateTimingRule(rule: TimingRule, today: string): string | undefined {
   const mode = Number(rule.rule_mode)
@@ -33,9 +33,8 @@ export function validateTimingRule(rule: TimingRule, today: string): string | un
 }
 
 /**
- * Describes the recurrence rule of a scheduled bill with its period, such as "按日 | 每3天重复 | 2026-01-01 至 2026-12-31".
- * `sunday` replaces the name of Sunday, and `before` is put before 重复 in weekly rules. Returns '' if the rule has no valid
- * mode.
+ * Describes the recurrence rule of a scheduled bill with its period: "按日 | 每3天重复 | 2026-01-01 至 2026-12-31". In weekly
+ * rules, `sunday` replaces the name of Sunday, and `before` is put before "重复".
  */
 export function formatTimingRule(rule: TimingRule, { sunday = weekdays[0], before = '' } = {}): string {
   const { frequency, repeat_day, day_of_week, start_time, end_time } = rule
@@ -52,10 +51,7 @@ export function formatTimingRule(rule: TimingRule, { sunday = weekdays[0], befor
   return texts[Number(rule.rule_mode)]?.() ?? ''
 }
 
-/**
- * Describes in short on which days a scheduled bill is booked, such as 每月1日, 每2天 or 每周一、周五. Returns '' if the rule isn't
- * complete.
- */
+/** Describes briefly when a scheduled bill is booked: "每月1日", "每2天" or "每周一、周五". Returns '' for an incomplete rule. */
 export function summarizeTimingRule({ rule_mode, frequency, repeat_day, day_of_week }: TimingRule): string {
   const [times, day] = [Number(frequency), Number(repeat_day)]
   const every = (one: string, unit: string) => `每${times > 1 ? `${times}${unit}` : one}`

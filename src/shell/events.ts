@@ -7,7 +7,7 @@ export function emit(name: string, data: unknown = {}) {
   for (const handler of handlers.get(name) ?? []) handler(data)
 }
 
-/** Runs `handler` each time that the app-wide event `name` is emitted. Returns a function that stops this. */
+/** Runs `handler` each time the app-wide event `name` is emitted. Returns a function that removes the handler. */
 export function listen(name: string, handler: Handler) {
   const set = handlers.get(name) ?? new Set()
   handlers.set(name, set.add(handler))

@@ -43,8 +43,7 @@ function moveFocus() {
 }
 
 /**
- * Moves the keyboard focus for users of screen readers and keyboards from now on: to each page that comes to the front, into
- * each dialog that opens, and back when it closes. Call it when the app starts.
+ * Moves the keyboard focus into each page or dialog that opens, and back when it closes. Call it once, when the app starts.
  */
 export function manageFocus() {
   let isScheduled = false

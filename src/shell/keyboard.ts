@@ -6,7 +6,7 @@ const controlRoles = ['button', 'link', 'tab', 'switch', 'radio', 'checkbox', 'o
 
 /**
  * Makes the app usable by keyboard: Enter presses the focused control, Tab stays inside an open dialog, and Escape closes
- * the dialog. Call it when the app starts.
+ * the dialog. Call it once, when the app starts.
  */
 export function enableKeyboardControl() {
   // Enter and Space also press controls that aren't native buttons or links.
@@ -83,8 +83,7 @@ function navigateLayer(event: KeyboardEvent) {
 export const toHalfWidth = (text: string) => text.normalize('NFKC').replaceAll('。', '.')
 
 /**
- * Replaces full-width digits ("１２") by normal ones ("12") while the user types them into number inputs. Call it when the app
- * starts.
+ * Converts full-width digits ("１２") to normal ones ("12") while the user types a number. Call it once, when the app starts.
  */
 export function acceptFullWidthDigits() {
   const numberInputs = '[inputmode=decimal], [inputmode=numeric], [type=tel]'

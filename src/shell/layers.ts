@@ -19,7 +19,7 @@ const dialogOf = (backdrop: HTMLElement) =>
     : (backdrop.closest<HTMLElement>('[role=dialog]') ?? backdrop.querySelector<HTMLElement>('[role=dialog]'))
 export const topDialog = () => openBackdrops().map(dialogOf).findLast(Boolean)
 
-/** Closes the topmost dialog, panel or menu, as a tap beside it would. Returns false if none is open. */
+/** Closes the topmost dialog, panel or menu. Returns false if none is open. */
 export function closeTopLayer() {
   const backdrop = topBackdrop()
   // A popover has no backdrop of its own: it closes at a touch anywhere outside.

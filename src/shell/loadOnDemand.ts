@@ -2,9 +2,8 @@ import { toast, waitWithOverlay } from './messages'
 import { topPage } from './pages'
 
 /**
- * Loads a module that is needed only after a tap: `await loadOnDemand(() => import('./Scanner.vue'))`. Shows the loading
- * overlay meanwhile. If loading fails, shows a message and returns undefined. Also returns undefined if the user leaves the
- * page before the module is loaded.
+ * Loads a module when it is needed, with the loading overlay: `await loadOnDemand(() => import('./Scanner.vue'))`. Returns
+ * undefined if the module can't be loaded, or if the user leaves the page meanwhile.
  */
 export async function loadOnDemand<T>(load: () => Promise<T>) {
   const page = topPage()

@@ -7,7 +7,7 @@ import { pageKey, type Page, topPage } from './pages'
 /** Makes screen readers read a toast out when it appears. */
 const alertRole = { role: 'alert', tabindex: -1 }
 
-/** Shows a short message near the bottom of the screen, which disappears after `ms` milliseconds. */
+/** Shows a short message near the bottom of the screen for `ms` milliseconds. */
 export function toast(text: unknown, ms = 2000) {
   const keyboard = innerHeight - (window.visualViewport?.height ?? innerHeight)
   const foot = document.getElementById(`foot-${topPage()?.id}`)?.offsetHeight ?? 0
@@ -41,8 +41,9 @@ interface ConfirmOptions {
 const dialogLabel = (label: string) => ({ 'aria-label': label, 'aria-labelledby': undefined })
 
 /**
- * Asks the user to confirm a step. Resolves with true if the user confirms, else with false. `yes` and `no` are the labels
- * of the buttons. `danger` shows the first of them in a warning colour.
+ * Asks the user to confirm a step. Resolves with true if the user agrees, else with false.
+ * - `yes` and `no` are the labels of the buttons.
+ * - `danger` shows the `yes` button in a warning colour.
  */
 export const confirm = (text: string, { title, yes = '确定', no = '取消', danger }: ConfirmOptions = {}) =>
   showConfirmDialog({
@@ -74,8 +75,8 @@ export const cancelWaiting = () => overlaysOnTop.value.forEach((one) => one.onBa
 export const defaultOverlayText = '加载中...'
 
 /**
- * Blocks the page with the loading overlay, and returns a function that hides the overlay again. If the user presses Back
- * meanwhile, `onBack` runs. Without `onBack`, Back closes the page.
+ * Shows the loading overlay, and returns a function that hides the overlay. If the user presses Back meanwhile, `onBack`
+ * runs. Without `onBack`, Back closes the page.
  */
 export function showOverlay(text = defaultOverlayText, onBack?: () => void) {
   const page = (hasInjectionContext() && inject(pageKey, undefined)) || topPage()
@@ -87,8 +88,8 @@ export function showOverlay(text = defaultOverlayText, onBack?: () => void) {
 }
 
 /**
- * Shows the loading overlay until a promise settles, and returns its value: `await waitWithOverlay(callService(…))`. Returns
- * undefined if the user stops waiting with Back, or if another page is in front by then.
+ * Shows the loading overlay until a promise settles, and returns the promise's value. Returns undefined if the user presses
+ * Back or leaves the page meanwhile.
  */
 export async function waitWithOverlay<T>(promise: Promise<T>): Promise<T | undefined> {
   const page = topPage()

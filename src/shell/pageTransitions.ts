@@ -10,8 +10,8 @@ let isAnimatedByBrowser = false
 addEventListener('popstate', (event) => (isAnimatedByBrowser = event.hasUAVisualTransition), true)
 
 /**
- * Returns a ref to the pages that have to be rendered (`pages`) and the visible one (`top`). The ref follows the page stack,
- * and animates the change when a page opens or closes.
+ * Returns a ref to the pages to render (`pages`) and the visible page (`top`). Animates the change when a page opens or
+ * closes.
  */
 export function useDisplayedPages() {
   const current = () => ({

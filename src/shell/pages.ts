@@ -94,8 +94,8 @@ function changeStack(change: () => void) {
 }
 
 /**
- * Call it when the component of a page has been mounted. Writes the results of pickers that arrived earlier into the page,
- * and runs its `onShow` hooks if the page is in front.
+ * Passes results of pickers that arrived earlier to a page whose component was just mounted. If the page is in front, also
+ * runs its `onShow` hooks.
  */
 export function handlePageMounted(page: Page) {
   page.isMounted = true
@@ -111,17 +111,15 @@ const toQuery = (query: QueryInput): Query =>
   Object.fromEntries(Object.entries(query).map(([key, value]) => [key, String(value ?? '')]))
 
 /**
- * Opens a page on top of the current one: `openPage('billDetail', { id })`. If `name` is a tab page, switches to the tab and
- * closes all other pages instead.
+ * Opens a page on top of the current page: `openPage('billDetail', { id })`. If `name` is a tab page, closes all other pages
+ * and switches to the tab.
  */
 export function openPage(name: PageName, query: QueryInput = {}) {
   if (isTab(name)) return switchTab(name)
   changeStack(() => pageStack.push(createPage({ name, query: toQuery(query) })))
 }
 
-/**
- * Closes the page in front and opens another one in its place. If the new page is a tab page, switches to the tab instead.
- */
+/** Opens a page in place of the current page. If `name` is a tab page, closes all other pages and switches to the tab. */
 export function replacePage(name: PageName, query: QueryInput = {}) {
   if (isTab(name)) return switchTab(name)
   changeStack(() => {
@@ -130,7 +128,7 @@ export function replacePage(name: PageName, query: QueryInput = {}) {
   })
 }
 
-/** Replaces an open page with a new instance, which loads all data again and loses what the user has entered. */
+/** Reloads an open page with all its data. What the user has entered in the page is lost. */
 export function reloadPage(page: Page) {
   const index = pageStack.indexOf(page)
   if (index < 0) return
@@ -140,8 +138,8 @@ export function reloadPage(page: Page) {
 }
 
 /**
- * Closes the page in front, or as many pages as `count` says. A tab page stays open. If no page would be left, the home tab
- * opens, or the sign-in page if the user hasn't signed in yet.
+ * Closes the page in front, or the `count` pages in front. A tab page stays open. If no page would remain, opens the home
+ * tab, or the sign-in page if the user hasn't signed in.
  */
 export function closePage(count = 1) {
   if (pageStack.length - (waitingPages ?? 0) > count) changeStack(() => pageStack.splice(-count))
@@ -155,8 +153,8 @@ let autoClosedAt = -Infinity
 const hasJustAutoClosed = () => performance.now() - autoClosedAt < 350
 
 /**
- * Closes pages at once, like `closePage`. Use it if the pages close by themselves, such as a form after its save. If the
- * user presses Back at the same moment, that has no effect, since it was meant for the closed page.
+ * Closes pages that close by themselves, such as a form after its save. Back then has no effect for a moment, so that the
+ * user doesn't close another page by mistake.
  */
 export function autoClosePage(count = 1) {
   closePage(count)
@@ -176,7 +174,7 @@ export function switchTab(name: PageName) {
   })
 }
 
-/** Handles a tap on a tab: switches to its page and runs the `onTabTap` hooks of the page. */
+/** Handles a tap on a tab: switches to the tab page and runs its `onTabTap` hooks. */
 export function tapTab(name: PageName) {
   switchTab(name)
   runHooks(tabPages.get(name), 'tabTap')
@@ -190,7 +188,7 @@ export function enterApp() {
   changeStack(() => pageStack.splice(waiting))
 }
 
-/** Closes all pages, including the tab pages, and opens this one. */
+/** Closes all pages, including the tab pages, and opens the page `name`. */
 export function restartAt(name: PageName, query: QueryInput = {}) {
   waitingPages = name === entryPage ? 0 : undefined
   changeStack(() => {
@@ -340,9 +338,9 @@ interface StartOptions {
 }
 
 /**
- * Opens the first page when the app starts. This is the sign-in page (`entryPage`), unless `canSkipEntry` returns true for
- * the page in the browser's address. `enterApp()` then shows the page in the address, or else the home tab. After a reload,
- * the pages that were open below it are there again, too.
+ * Opens the first page when the app starts.
+ * - If `canSkipEntry(name)` returns true for the page in the browser's address, this page opens.
+ * - Otherwise the sign-in page (`entryPage`) opens. After the sign-in, `enterApp()` shows the page in the address.
  */
 export function startPages(options: StartOptions) {
   loadPage = options.load
@@ -379,7 +377,7 @@ export function startPages(options: StartOptions) {
 
 // Composables for the setup of pages and of the components in them.
 
-/** Returns the page that the component belongs to. */
+/** Returns the page to which the component belongs. */
 export function usePage() {
   const page = inject(pageKey)
   if (!page) throw new Error('usePage must be called in the setup of a page or of a component in it')
@@ -404,9 +402,8 @@ export const onTabTap = hookRegistrar('tabTap')
 export const onPullDown = hookRegistrar('pullDown')
 
 /**
- * Returns `fields` as a reactive object that receives the results of pickers: when a page above this one calls
- * `returnResult({ payee_id: 5 })`, the field `payee_id` becomes 5. Results for fields that the object doesn't have are
- * ignored.
+ * Returns `fields` as a reactive object that receives the results of pickers. For example, `returnResult({ payee_id: 5 })`
+ * in a picker sets the field `payee_id` to 5. Results for other fields are ignored.
  */
 export function useResultFields<T extends object>(fields: T) {
   const record = reactive(fields)
@@ -415,8 +412,8 @@ export function useResultFields<T extends object>(fields: T) {
 }
 
 /**
- * Sends a result to a page below, as `returnResult` does, but without closing any page. `levels` is how far below: 1 is the
- * page right below the current one.
+ * Sends the result of a picker to a page below without closing the picker. The page receives the result with
+ * `useResultFields`. With `levels` 1, this is the page right below the picker.
  */
 export function sendResult(fields: Record<string, unknown>, levels = 1) {
   const page = pageStack[pageStack.length - 1 - levels]
@@ -435,8 +432,8 @@ function applyResults(page: Page) {
 }
 
 /**
- * Makes the results of pickers wait while a form loads its record, because the loaded values would overwrite them. Returns a
- * function to call when the form is filled: it applies the results and, if there were any, runs the `onShow` hooks again.
+ * Makes the results of pickers wait while a form loads its record. Call the returned function when the form is filled: it
+ * writes the results into the form.
  */
 export function deferResults(page = usePage()) {
   let isLoading = true
@@ -451,8 +448,8 @@ export function deferResults(page = usePage()) {
 }
 
 /**
- * Closes a picker and sends its result to the page below, which receives it with `useResultFields`. With `levels` 2, two
- * pages close, and the page below them gets the result.
+ * Closes a picker and sends its result to the page below. This page receives the result with `useResultFields`. `levels` is
+ * the number of pages to close.
  */
 export function returnResult(fields: Record<string, unknown>, levels = 1) {
   sendResult(fields, levels)
@@ -460,8 +457,8 @@ export function returnResult(fields: Record<string, unknown>, levels = 1) {
 }
 
 /**
- * Returns a function `whenShown(step)`. It runs `step` at once if the page is in front, otherwise when the pages above it
- * have closed. If the page itself closes first, `step` never runs.
+ * Returns a function `whenShown(step)`, which runs `step` as soon as the page is in front. If the page closes first, `step`
+ * never runs.
  */
 export function useWhenShown() {
   const page = usePage()
@@ -475,8 +472,8 @@ export function useWhenShown() {
 }
 
 /**
- * Returns a `setTimeout` whose timers are cleared when the component is unmounted: `const later = useTimeout()`, then
- * `later(100, () => …)`. Each call of `later` returns a function that cancels the timer.
+ * Returns a function that runs a step after some milliseconds: `setTimer(100, step)`. The timers are cancelled when the
+ * component is unmounted. Each call returns a function that cancels its timer.
  */
 export function useTimeout() {
   const timers = new Set<number>()

@@ -2,8 +2,8 @@ import { type Ref, watchEffect } from 'vue'
 import type { Page, PageName } from './pages'
 
 /**
- * Keeps the phone's status bar in the colour of the upper edge of the page in front (`displayed.top`). `headerColours`
- * contains CSS variables by page name, such as `{ me: '--dawn' }`, for pages with a header of their own.
+ * Gives the phone's status bar the header colour of the page in front. `headerColours` contains the CSS variables of pages
+ * with a header of their own: `{ me: '--dawn' }`.
  */
 export function colourStatusBar(
   displayed: Ref<{ top?: Page }>,

@@ -82,7 +82,7 @@ export const storage = {
 }
 
 /**
- * Runs `handler` with the storage key and the value each time that another window stores a value. The key is null if the
+ * Runs `handler` when another window changes the storage, with the storage key and its new value. The key is null if the
  * other window has cleared the storage.
  */
 export const onOtherWindowChange = (handler: (key: string | null, value: unknown) => void) =>

@@ -1,7 +1,4 @@
-/**
- * Makes controls that only handle touch events usable with a mouse, too. Each press sends a `touchstart`. Drags are only
- * sent in pickers and picture previews; elsewhere a drag selects text. Call it when the app starts.
- */
+/** Sends touch events for the mouse, too, since some controls only handle touch. Call it once, when the app starts. */
 export function emulateTouch() {
   let dragged: Element | null = null
   // On a machine with a touch screen, the browser itself sends touch events for a pen.

@@ -6,7 +6,7 @@ import {
   balance,
   int,
   date,
-  grant,
+  rightsFor,
   defineKind,
   money,
   openDatabase,
@@ -120,7 +120,7 @@ test("users who can see only one account of a transfer don't see the name of the
     }).id
   const [out, into] = [transfer(till, safe, 30), transfer(safe, till, 5)]
   const cashier = addUser(
-    grant(['payment_account', 'total_flow', 'statistics_project_profit', 'statistics_advanced']),
+    rightsFor(['payment_account', 'total_flow', 'statistics_project_profit', 'statistics_advanced']),
   )
   const classes = { paytype: { mode: 1, items: [{ data_id: till, data_name: '' }] } }
   const scope = { classes, is_restrict_project_data: 0, is_restrict_department_data: 0 }

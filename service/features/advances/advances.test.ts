@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Context } from '../../actions'
-import { auditSetting, balance, grant, transact, user } from '../../core'
+import { auditSetting, balance, rightsFor, transact, user } from '../../core'
 import { type Reply, openCompany } from '../../testing'
 import { account } from '../../records/masterData/accounts'
 import { billSides } from '../../records/money/bills'
@@ -179,7 +179,7 @@ test.each(sideNames)(
   (name) => {
     const { side, save, advanceBalance, book, addUser, category_id } = open(name)
     const [add, refund, consume] = side.types
-    const approver = addUser(grant([side.module], ['show', 'view', 'edit', 'delete']))
+    const approver = addUser(rightsFor([side.module], ['show', 'view', 'edit', 'delete']))
     const approve = (code: number) =>
       book.save(auditSetting, {
         workflow_type: code,
@@ -203,7 +203,9 @@ test.each(sideNames)(
     expect(() => decide(side.revoke)).toThrow('余额不足')
     // Users who may delete advances may delete the bills that these have paid, but no other bills.
     expect(() =>
-      addUser(grant([side.module], ['show'])).ask(`FinanceService.${side.remove}`, { [side.id]: used.id }),
+      addUser(rightsFor([side.module], ['show'])).ask(`FinanceService.${side.remove}`, {
+        [side.id]: used.id,
+      }),
     ).toThrow()
     decide(side.remove, { [side.id]: used.id })
     decide(side.revoke)
@@ -275,7 +277,7 @@ test.each(sideNames)("%s: balances are complete for users who can't see all acco
   ]
   save(adds, 100, { project_id: seen, detail: '定金' })
   const other = book.save(account, { paytype_name: '备用' }).id
-  const clerk = addUser(grant([side.module], ['show', 'view', 'add']))
+  const clerk = addUser(rightsFor([side.module], ['show', 'view', 'add']))
   const items = [{ data_id: paytype_id, data_name: '' }]
   const scope = {
     classes: {

@@ -16,8 +16,8 @@ export type AdvanceRecord = Advance | Bill
 export const isBill = (record: AdvanceRecord): record is Bill => 'money' in record
 
 /**
- * Finds a record in the list of advances by its id: an advance, or an income or expense bill that was paid from an advance.
- * Deleted records are found, too. Returns undefined for any other id.
+ * Returns the advance with this id, or the income or expense bill that was paid from an advance. Deleted records are found,
+ * too. Returns undefined if there is neither.
  */
 export const findAdvanceRecord = (
   { kind, billSide: bills }: AdvanceSide,
@@ -32,10 +32,11 @@ export const findAddType = ({ ledger }: AdvanceSide, record: AdvanceRecord): str
   isBill(record) ? consumeOperationCode(ledger, record.advance_type) : record.add_type
 
 /**
- * Creates an operation on a counterparty's advance, or changes the operation with the id `fields.id`. The code
- * `fields.add_type`, such as 'pre_pay', says what the operation does: it increases the advance, refunds part of it, or uses
- * part of it as income or expense. To use an advance, a bill is saved that is paid from the advance instead of an account,
- * and this bill is returned. `fields.amount` is always above 0.
+ * Creates an operation on a counterparty's advance, or changes the operation with the id `fields.id`. Returns the saved
+ * record. `fields.amount` has to be above 0. The code `fields.add_type` (see `advanceOperations`) decides what happens:
+ * - 'pre_pay', 'lend' and other codes of the group 'add' increase the advance.
+ * - Codes of the group 'refund' pay a part of the advance back.
+ * - Codes of the group 'consume' save an income or expense bill that is paid from the advance.
  */
 export function saveAdvance(
   context: Context,

@@ -36,9 +36,7 @@ const paidRows: Row[] = [
   [5, '稳固货架', 'retrieve_deposit_consume', 400, '层板损坏赔付'],
 ]
 
-/**
- * Adds advances, deposits and loans to the demo data, received and paid ones, with refunds and uses. Some await approval.
- */
+/** Adds demo data: advances, deposits and loans, with refunds. Requires the demo data of the features in `dependsOn`. */
 export const seedDemo: Seeder = ({ administrator, daysAgo, bookOn }) => {
   const start = bookOn(daysAgo(150))
   const bank = start.first(account, { paytype_name: '对公账号' })!.id

@@ -38,9 +38,10 @@ const kindsWithApproval = () =>
   [...kinds.values()].filter((kind) => kind.approvalCode && kind.title && !kind.templateField)
 
 /**
- * Returns a function that finds an approval setting: `findSetting(approvalCode)` for a kind of record,
- * `findSetting(approvalCode, templateId)` for a form template. It returns undefined if there is none. Deleted users are left
- * out of the approvers. If that empties a list, the administrator takes their place.
+ * Returns the function `findSetting`, which returns an approval setting, or undefined if there is none. Deleted approvers
+ * are left out. If none remains, the administrator takes their place.
+ * - `findSetting(approvalCode)` returns the setting of a kind of record.
+ * - `findSetting(approvalCode, templateId)` returns the setting of a form template.
  */
 export function createApprovalSettingFinder(
   book: Book,
@@ -78,8 +79,8 @@ export function createApprovalSettingFinder(
 }
 
 /**
- * Returns how many different users are approvers in a setting, 0 without a setting. If approvers are set for each department
- * or project, those of deleted departments or projects don't count.
+ * Returns how many different approvers a setting has, or 0 without a setting. Approvers of deleted departments and projects
+ * don't count.
  */
 export function countApprovers(book: Book, setting: AuditSetting | undefined): number {
   if (!setting) return 0
@@ -106,15 +107,16 @@ const toSettingRow = (book: Book, setting: AuditSetting | undefined) => {
 }
 
 /**
- * Returns an approval setting for editing, with an entry for each department and each active project. `workflow_type` is the
- * approval code of a kind of record, `module_id` the id of a form template, or 0 for other records. If there is no setting
- * yet, it is created. With `module_id` -1, for a template that isn't saved yet, the default values are returned and nothing
- * is created.
+ * Returns an approval setting for editing, with an entry for each department and each active project. Creates the setting if
+ * it doesn't exist yet. `templateId` means:
+ * - 0: the setting of a kind of record
+ * - above 0: the setting of the form template with this id
+ * - -1: the default setting for a new form template. Nothing is created.
  */
-export function getApprovalSetting(book: Book, workflow_type: number, module_id = 0) {
-  const key = { workflow_type, module_id }
-  if (module_id >= 0) book.getOrCreate(auditSetting, key)
-  const setting = createApprovalSettingFinder(book)(workflow_type, module_id) ?? {
+export function getApprovalSetting(book: Book, approvalCode: number, templateId = 0) {
+  const key = { workflow_type: approvalCode, module_id: templateId }
+  if (templateId >= 0) book.getOrCreate(auditSetting, key)
+  const setting = createApprovalSettingFinder(book)(approvalCode, templateId) ?? {
     ...auditSetting.defaults,
     ...key,
   }
@@ -135,25 +137,25 @@ const parseSetting = (json = '') =>
   parseList(json.trim().startsWith('{') ? `[${json}]` : json, 'audit_setting_list')[0] ?? {}
 
 /**
- * Saves an approval setting, and assigns pending decisions to its approvers. `json` is the request field
- * `audit_setting_list`: an object with the fields to change. `workflow_type` is the approval code of a kind of record,
- * `module_id` the id of a form template, or 0 for other records.
+ * Changes an approval setting, and assigns pending approvals to the new approvers. `changesJson` is a JSON object with the
+ * changed fields. `templateId` is the id of a form template, or 0 for the setting of a kind of record.
  */
 export function saveApprovalSetting(
   book: Book,
-  json: string | undefined,
-  workflow_type: number,
-  module_id = 0,
+  changesJson: string | undefined,
+  approvalCode: number,
+  templateId = 0,
 ): void {
-  const { deptproject_audit_user_list, ...setting } = parseSetting(json)
+  const { deptproject_audit_user_list, ...setting } = parseSetting(changesJson)
   // The request contains the approvers either by department or by project. The other list stays.
   const list = scopedApproversField({ audit_type: Number(setting.audit_type) })
   const sentEntries = deptproject_audit_user_list ?? setting[list]
-  const storedSetting = book.getOrCreate(auditSetting, { workflow_type, module_id })
+  const key = { workflow_type: approvalCode, module_id: templateId }
+  const storedSetting = book.getOrCreate(auditSetting, key)
   const entries = sentEntries && {
     [list]: mergeScopedApprovers(parseList(sentEntries, list) as ScopedApprovers[], storedSetting[list]),
   }
-  book.save(auditSetting, { ...setting, ...entries, workflow_type, module_id }, storedSetting.id)
+  book.save(auditSetting, { ...setting, ...entries, ...key }, storedSetting.id)
   reassignPendingDecisions(book)
 }
 

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
-import { accountBook, auditSetting, grant } from '../../core'
+import { accountBook, auditSetting, rightsFor } from '../../core'
 import { type Ask, type TestCompany, openCompany } from '../../testing'
 import { income } from '../../records/money/bills'
 import type { Operation } from '../../../src/shared/rights'
@@ -10,7 +10,7 @@ import { workflowInstance } from '../../records/office/approvals'
 let company: TestCompany
 let ask: Ask
 let clerk: ReturnType<TestCompany['addUser']>
-const bills = grant(['income_list', 'expenditure_list'], ['show', 'view', 'add', 'edit', 'delete'])
+const bills = rightsFor(['income_list', 'expenditure_list'], ['show', 'view', 'add', 'edit', 'delete'])
 
 beforeEach(() => {
   company = openCompany()
@@ -308,14 +308,14 @@ test('the approvers of the creator’s department decide on a form, or else the 
   expect(pendingForms(ask)).toEqual([])
   // A dash instead of a phone number matches no employee.
   company.book.save(employee, { real_name: '临时工', mobile: '-', department_id: item_id, status: 1 })
-  company.addUser(grant(['workflow_instance_list'])).ask('WorkflowService.SaveWorkflowInstance', form)
+  company.addUser(rightsFor(['workflow_instance_list'])).ask('WorkflowService.SaveWorkflowInstance', form)
   expect(pendingForms(ask)).toHaveLength(1)
 })
 
 test('an approver who can’t see the amounts of a record gets no amount in lists and messages either', () => {
   const shop = openShop()
   const buyer = (...operations: Operation[]) =>
-    shop.addUser(grant(['stock_purchase_list'], ['view', ...operations]))
+    shop.addUser(rightsFor(['stock_purchase_list'], ['view', ...operations]))
   const [clerk, chief] = [buyer(), buyer('viewfinanceinfo')]
   const audit_setting_list = [
     { workflow_type: 12, audit_mode: 1, audit_user_list: approvers(clerk.id, chief.id) },

@@ -7,7 +7,10 @@ import { templateLibrary } from './templateLibrary'
 
 export const dependsOn = ['users', 'staff']
 
-/** Adds a group of approvers, templates with approvers, forms in every state, and a bill with a request for revocation. */
+/**
+ * Adds demo data: a group of approvers, form templates, forms in every state, and a bill with a request for revocation.
+ * Requires the demo data of the features in `dependsOn`.
+ */
 export const seedDemo: Seeder = ({ administrator, bookOn, daysAgo, pastTime }) => {
   const { company, user: founder } = administrator
   const findUser = (real_name: string) => company.first(user, { real_name })!

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { employee } from '../../records/masterData/staff'
 import { punch, punchStaff } from '../../records/office/attendance'
-import { Book, company as companies, grant } from '../../core'
+import { Book, company as companies, rightsFor } from '../../core'
 import { openCompany } from '../../testing'
 
 const today = '2026-03-15'
@@ -118,7 +118,7 @@ test('the daily counts contain employees enrolled by then and valid punches, reg
   // Employees who leave are removed, whoever enrolled them. If they return, they have to be enrolled again.
   ask('SaveFieldPunchAddressEmployee', { address_id: place('校门'), employee_ids: idOf('江晚') })
   new Book(db, 0, book.actor).patch(companies, company.id, { other_module_modify_only_self: 1 })
-  const clerk = addUser(grant(['employee_list']))
+  const clerk = addUser(rightsFor(['employee_list']))
   db.prepare('update records set user_id = ? where id = ?').run(clerk.id, idOf('江晚'))
   const mark = (status: number) =>
     clerk.ask('EmployeeService.SaveEmployee', { employeeId: idOf('江晚'), status })
@@ -137,7 +137,7 @@ test('the daily counts contain employees enrolled by then and valid punches, reg
 test('opening a punch marks it as read only for this user', () => {
   const { ask, addUser, punched } = open()
   const [first, second] = [punched('周禾', '2026-03-09 09:00'), punched('陆远', '2026-03-10 09:00')]
-  const colleague = addUser(grant(['punch_list'])).ask
+  const colleague = addUser(rightsFor(['punch_list'])).ask
   ask('GetFieldPunchInfo', { punch_id: first })
   const read = (rows: any) => rows.FieldPunchList.map((row: any) => [row.id, row.is_read])
   expect(read(ask('GetFieldPunchList'))).toEqual([
@@ -162,7 +162,7 @@ test('a place needs an address and a range of at least 100 metres', () => {
   ])
 
   // The right to see places isn't enough to change them.
-  const reader = addUser(grant(['punch_rule_settings'], ['show'])).ask
+  const reader = addUser(rightsFor(['punch_rule_settings'], ['show'])).ask
   const flags = reader('EmployeeService.GetFieldPunchAddressInfo', { address_id: id }).AddressInfo.action_list
   expect([flags.edit, flags.delete]).toEqual(['0', '0'])
   for (const [action, fields] of [

@@ -56,10 +56,7 @@ const note = {
   file_ext: 'jpg',
 }
 
-/**
- * Adds three weeks of attendance to the demo book. Employees punch in at a shop, a customer's office and a market, and some
- * of them at places that aren't allowed.
- */
+/** Adds demo data: three weeks of attendance at a shop, a customer's office and a market. */
 export function seedDemo({ daysAgo, pastTime, bookOn }: SeedContext): void {
   const start = bookOn(daysAgo(24))
   const idOf = new Map(start.all(employee).map(({ real_name, id }) => [real_name, id]))

@@ -26,7 +26,7 @@ import {
   getSettlementSide,
 } from '../../records/money/billSettlement'
 import { counterparty } from '../../records/masterData/counterparties'
-import { awardPoints, syncEntriesWithBill } from '../../records/members/balanceAndPoints'
+import { awardPoints, syncBalanceAndPoints } from '../../records/members/balanceAndPoints'
 
 /** Finds the debt that a new bill is made from, if both have the same counterparty. */
 function findRelatedDebt(
@@ -115,7 +115,7 @@ function saveIncome(fields: RequestFields, context: Context) {
   const relation_type = isCashPayment ? `${memberConsumptionType}` : requestedType
   const bill = save(context, billSides.income, { ...fields, relation_type })
   if (isCashPayment) awardPoints(book, bill, 'cash', bill.money)
-  else syncEntriesWithBill(book, bill)
+  else syncBalanceAndPoints(book, bill)
   return { id: bill.id }
 }
 

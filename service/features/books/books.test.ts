@@ -7,7 +7,7 @@ import {
   balance,
   datasets,
   allRights,
-  grant,
+  rightsFor,
   role,
   periodLock,
   user,
@@ -73,7 +73,7 @@ const clear = (selected: Dataset[], fields: object = verifiedFields()) => {
 const all = Object.keys(datasets) as Dataset[]
 
 test('a new book has default records, and its creator gets the same rights as in the current book', () => {
-  const rights = { ...grant(['book_list'], ['add']), ...grant(['income_list'], ['show']) }
+  const rights = { ...rightsFor(['book_list'], ['add']), ...rightsFor(['income_list'], ['show']) }
   const clerk = company.addUser(rights)
   const shop = addBook('门店', clerk.ask)
   expect(names(clerk.ask)).toEqual(['默认账本', '门店'])
@@ -190,7 +190,9 @@ test('clearing a book needs a message code and restores the default records', ()
 
 test('visibility and approvers apply again to records that are re-entered under the same name', () => {
   const { book } = company
-  const clerk = company.addUser(grant(['income_list', 'payment_account', 'project_list'], ['show', 'add']))
+  const clerk = company.addUser(
+    rightsFor(['income_list', 'payment_account', 'project_list'], ['show', 'add']),
+  )
   const seen = () => {
     const { CategoryList } = clerk.ask('CategoryService.GetCategoryList', { category_type: 'paytype' })
     const { ProjectList } = clerk.ask('ProjectService.GetProjectList')
@@ -378,7 +380,7 @@ test('a copied payment settles the copied debt, and a payment by advance changes
 test('copied sub-accounts have the same visibility in both books', () => {
   const { book } = company
   const shop = addBook()
-  const clerk = company.addUser(grant(['income_list', 'payment_account'], ['show']))
+  const clerk = company.addUser(rightsFor(['income_list', 'payment_account'], ['show']))
   const cash = book.first(account, { paytype_name: '微信' })!
   const chosen = [{ data_id: cash.id, data_name: cash.paytype_name }]
   ask('UserService.SaveUser_Step5', { id: clerk.id, paytype_data: chosen })
@@ -428,7 +430,7 @@ test('copies products with units and categories, but without opening stock', () 
 
 test('with the setting, only creators and administrators can change records, and others see no buttons for it', () => {
   const { book } = company
-  const rights = grant(['income_list', 'customer_list'], ['view', 'add', 'edit', 'delete'])
+  const rights = rightsFor(['income_list', 'customer_list'], ['view', 'add', 'edit', 'delete'])
   const [maker, other] = [company.addUser(rights), company.addUser(rights)]
   const bill = { date: '2026-03-15', money: 5, paytype_id: book.first(account)!.id }
   const { id } = new Book(book.db, book.id, { ...book.actor, user: { id: maker.id, name: '' } }).save(

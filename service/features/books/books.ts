@@ -47,8 +47,8 @@ function grantRightsToCreator({ company, settings, book, user }: Context, newBoo
 }
 
 /**
- * Deletes the account book of the request's context with all its data and files, and removes it from the rights of all users
- * and roles. Refuses to delete the company's only book.
+ * Deletes the current account book (`context.book`) with all its data and files. Users and roles lose their rights to the
+ * book. Refuses to delete the company's only book.
  */
 export function removeBook({ company, book, discardFiles }: Context): void {
   if (company.totals(accountBook, {}).count < 2) refuse('至少要保留一个账本')

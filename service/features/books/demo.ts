@@ -25,7 +25,10 @@ const movingBills: Bill[] = [
   ['expenditure', 94, 650, '办公费', '新办公室标识'],
 ]
 
-/** Adds a second book for a shop, a second company of the same person, and a completed project. */
+/**
+ * Adds demo data: a second account book, a second company, and a completed project. Requires the demo data of the features
+ * in `dependsOn`.
+ */
 export const seedDemo: Seeder = ({ administrator, daysAgo, pastTime, bookOn }) => {
   const { company } = administrator
   const addBills = (book: Book, bills: Bill[], extraFields: object = {}) => {

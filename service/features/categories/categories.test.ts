@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { ModuleKey, Operation } from '../../../src/shared/rights'
 import type { Actions, Context } from '../../actions'
 import { CategoryService } from './categories'
-import { Book, type RequestFields, type Rights, allRights, grant, openDatabase, user } from '../../core'
+import { Book, type RequestFields, type Rights, allRights, rightsFor, openDatabase, user } from '../../core'
 import { account } from '../../records/masterData/accounts'
 import { type Category, category } from '../../records/masterData/categories'
 import { type Ask, openCompany } from '../../testing'
@@ -160,7 +160,7 @@ test('users who enter bills can add categories, but not edit them', () => {
 test('a category reserved for its creator offers no actions to others', () => {
   const { ask, addUser, book } = openCompany()
   ask('UserService.SaveCompanyInfo', { other_module_modify_only_self: 1 })
-  const clerk = addUser(grant(['incometype_category_list'])).ask
+  const clerk = addUser(rightsFor(['incometype_category_list'])).ask
   const named = { category_type: 'incometype', category_name: '杂项' }
   const [mine, theirs] = [clerk, ask].map((asks) => {
     asks('CategoryService.SaveCategory', named)

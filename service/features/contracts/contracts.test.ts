@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { grant, user } from '../../core'
+import { rightsFor, user } from '../../core'
 import type { Ask, Reply } from '../../testing'
 import { customField } from '../../records/masterData/customFields'
 import { openShop } from '../trade/shop.testing'
@@ -136,9 +136,9 @@ test('only money counts as received, and bills are listed only for users who can
     return [amount, income_list.map((row: Reply) => row.amount), receivable_list.length]
   }
   expect(told()).toEqual(['39.00', ['30.00', '9.00'], 1])
-  const contracts = grant(['contract_list1'], ['view', 'viewfinanceinfo'])
+  const contracts = rightsFor(['contract_list1'], ['view', 'viewfinanceinfo'])
   expect(told(addUser(contracts).ask)).toEqual(['39.00', [], 0])
-  const clerk = addUser({ ...contracts, ...grant(['income_list', 'receivable_list'], ['view']) })
+  const clerk = addUser({ ...contracts, ...rightsFor(['income_list', 'receivable_list'], ['view']) })
   expect(told(clerk.ask)).toEqual(told())
   const hidden = { paytype: { mode: 2, items: [{ data_id: paytype_id, data_name: '' }] } }
   const scope = { classes: hidden, is_restrict_project_data: 0, is_restrict_department_data: 0 }
@@ -148,14 +148,14 @@ test('only money counts as received, and bills are listed only for users who can
 
 test('a contract lists the orders that deliver it for users who can open them', () => {
   const { addUser, service, line, payee_id, head, stock } = openWithContract()
-  const maker = addUser(grant(['contract_list1'], ['add']))
+  const maker = addUser(rightsFor(['contract_list1'], ['add']))
   const terms = { contract_type: 1, status: 1, payee_id, date: '2026-03-10', product_data: [line(10)] }
   const { id: contractId } = service('SaveContract', terms, maker.ask)
   const told = (reader?: Ask): Reply => service('GetContractInfo', { contractId }, reader).ContactInfo
   const [{ id: contract_product_id }] = told().product_list
   const product_data = [line(4, { contract_product_id })]
   const { id } = stock('SaveSales', { op_type: 1, ...head, contract_id: contractId, product_data })
-  expect(told(addUser(grant(['contract_list1'], ['view'])).ask).sale_list).toMatchObject([{ id }])
+  expect(told(addUser(rightsFor(['contract_list1'], ['view'])).ask).sale_list).toMatchObject([{ id }])
   expect(() => maker.ask('StockService.GetSalesInfo', { salesId: id })).toThrow('暂无该权限')
   expect(told(maker.ask)).toMatchObject({ deliver_quantity: 4, sale_list: [] })
 })
@@ -195,17 +195,17 @@ test("rights to contracts don't open other records", () => {
   sell(1)
   const held = { payee_id, add_type: 'pre_receive', amount: 20, paytype_id, date: '2026-03-01' }
   ask('FinanceService.SavePreReceivable', held)
-  const clerk = addUser(grant(['contract_list1'], ['show', 'view', 'edit', 'payment'])).ask
+  const clerk = addUser(rightsFor(['contract_list1'], ['show', 'view', 'edit', 'payment'])).ask
   const id = deliver(2, {}, clerk)
   const list = (fields: object) => clerk('StockService.GetSalesList', { op_type: 1, ...fields }).SalesList
   // Also if the user searches all orders.
   for (const asked of [{ from: 'contract' }, {}, { payee_id }]) expect(list(asked)).toMatchObject([{ id }])
   expect(() => list({ order_status: 0 })).toThrow('暂无该权限')
-  const other = addUser(grant(['contract_list1'], ['view', 'viewfinanceinfo'])).ask
+  const other = addUser(rightsFor(['contract_list1'], ['view', 'viewfinanceinfo'])).ask
   expect(other('StockService.GetSalesInfo', { salesId: id }).salesInfo.total_amount).toBe('9.60')
   expect(clerk('FinanceService.GetPreReceivePayBalance', { payee_id, op_type: 1 }).Balance).toBe('20.00')
 
-  const reader = addUser(grant(['contract_list1'], ['show', 'view'])).ask
+  const reader = addUser(rightsFor(['contract_list1'], ['show', 'view'])).ask
   const { total_amount, product_list, quantity, sale_list } = info({}, reader)
   expect([total_amount, product_list[0].sale_price, quantity, sale_list[0].total_amount]).toEqual([
     '',

@@ -28,7 +28,7 @@ import {
   requireUniqueCustomFields,
 } from '../../records/masterData/customFieldValues'
 import { updateCommissions } from '../../records/deals/commissions'
-import { canReceiveAmounts } from '../../records/deals/dealLinks'
+import { canSendAmounts } from '../../records/deals/dealLinks'
 import { type Contract, type ContractLine, hasDeliveriesOrBills } from '../../records/deals/contracts'
 import { type Document, orderStatuses } from '../../records/deals/documents'
 import { profitEditFlag, canSeeProfit } from '../../records/deals/profit'
@@ -232,7 +232,7 @@ function toDetailReply(side: TradeSide, contract: Contract, context: Context, { 
       ),
     },
   }
-  return canReceiveAmounts(context, { kind, record: contract }) ? reply : hideAllAmounts(reply)
+  return canSendAmounts(context, { kind, record: contract }) ? reply : hideAllAmounts(reply)
 }
 
 /** Marks the quotation of a contract as sent. From now on, price changes are recorded. */

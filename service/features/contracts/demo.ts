@@ -16,7 +16,10 @@ export const dependsOn = ['trade', 'advances', 'staff']
 
 type Line = [name: string, quantity: number, price?: number, unit?: string]
 
-/** Creates sales and purchase contracts in all states, with partial deliveries and payments. */
+/**
+ * Adds demo data: sales and purchase contracts in all states, with partial deliveries and payments. Requires the demo data
+ * of the features in `dependsOn`.
+ */
 export const seedDemo: Seeder = ({ administrator, daysAgo, bookOn, callAction }) => {
   const start = bookOn(daysAgo(120))
   const [seller, buyer] = ['江晚', '韩冬'].map((real_name) => start.first(employee, { real_name })!.id)

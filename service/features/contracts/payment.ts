@@ -6,10 +6,12 @@ import { saveBill } from '../../records/money/billEntry'
 import { saveDebt } from '../../records/money/debtEntry'
 
 /**
- * Books a payment for an approved contract. The amounts come from the request: `pay_amount` is paid from accounts,
- * `offset_amount` from the counterparty's advance, `petty_cash_amount` from the employee's petty cash (purchases only), and
- * `unpay_amount` becomes a debt. A contract can be paid in several parts. Refuses amounts that exceed what isn't booked yet,
- * and a sum of 0.
+ * Records a full or partial payment for the approved contract `fields.contractId`. Refuses a total of 0, or above the amount
+ * that is still to be paid. The total consists of these fields:
+ * - `pay_amount` is paid from or to the company's accounts.
+ * - `offset_amount` is taken from the counterparty's advance.
+ * - `petty_cash_amount` is taken from an employee's petty cash (only for purchases).
+ * - `unpay_amount` becomes a debt.
  */
 export function payContract(context: Context, side: TradeSide, fields: RequestFields): void {
   const { book } = context

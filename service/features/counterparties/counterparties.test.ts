@@ -5,7 +5,7 @@ import {
   type RequestFields,
   auditSetting,
   int,
-  grant,
+  rightsFor,
   defineKind,
   money,
   openDatabase,
@@ -180,8 +180,8 @@ test("totals count all settlements, and are hidden from users who can't see all 
   save('SavePreReceivable', { add_type: 'pre_receive', amount: 30 })
   save('SavePreReceivable', { add_type: 'refund_pre_receive', amount: 10 })
 
-  const totals = (modules: Parameters<typeof grant>[0], hidden: number[] = []) => {
-    const clerk = addUser({ ...grant(['customer_list'], ['view']), ...grant(modules, ['show']) })
+  const totals = (modules: Parameters<typeof rightsFor>[0], hidden: number[] = []) => {
+    const clerk = addUser({ ...rightsFor(['customer_list'], ['view']), ...rightsFor(modules, ['show']) })
     const items = hidden.map((data_id) => ({ data_id, data_name: '' }))
     const classes = { paytype: { mode: 2, items } }
     const scope = { classes, is_restrict_project_data: 0, is_restrict_department_data: 0 }

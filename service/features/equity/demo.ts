@@ -19,8 +19,8 @@ const dividends: [number, string, number, string][] = [
 export const dependsOn = ['receivables']
 
 /**
- * Adds payments of shareholders to the demo data: investments, withdrawals and dividends. One dividend awaits approval, and
- * one investment the revocation of its approval.
+ * Adds demo data: investments, withdrawals and dividends of shareholders. Requires the demo data of the features in
+ * `dependsOn`.
  */
 export const seedDemo: Seeder = ({ administrator, daysAgo, bookOn }) => {
   const start = bookOn(daysAgo(150))

@@ -5,7 +5,7 @@ import { counterparty } from '../../records/masterData/counterparties'
 import { categorySubtreeIds } from '../../records/goods/productCategories'
 import { product } from '../../records/goods/products'
 import { productTypesByFilter, stockStateFilter, productListOrder } from '../../records/goods/productLists'
-import { numbersToTexts, canSeePricesInForms, toProductRows } from '../../records/goods/productReply'
+import { numbersToTexts, priceVisibility, toProductRows } from '../../records/goods/productReply'
 import { calculateCostPrice, findLastPrices } from '../../records/deals/productPrices'
 
 /** Titles of documents that take goods out of stock. The picker sends them as `op_type_name`. */
@@ -46,7 +46,7 @@ type Rows = ReturnType<typeof toProductRows>
  * decide how these are calculated.
  */
 function withCostPrices(_: RequestFields, context: Context, rows: Rows): Rows {
-  if (!canSeePricesInForms(context).purchase) return rows
+  if (!priceVisibility(context).purchase) return rows
   const { book, settings } = context
   return rows.map((row) => {
     const cost = calculateCostPrice(book, row.id, settings.outbound_order_cost_type)

@@ -7,7 +7,10 @@ import { ContractInvoiceService as invoices } from './invoices'
 
 export const dependsOn = ['contracts', 'receivables', 'settlement', 'trade']
 
-/** Creates invoices of both sides: for one and for several bills, pre-invoices, and bills that are still to be invoiced. */
+/**
+ * Adds demo data: issued and received invoices, pre-invoices, and bills that are still to be invoiced. Requires the demo
+ * data of the features in `dependsOn`.
+ */
 export const seedDemo: Seeder = ({ daysAgo, bookOn, callAction }) => {
   const start = bookOn(daysAgo(90))
   const findParty = (customer_name: string) => start.first(counterparty, { customer_name })!

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { grant, periodLock, user } from '../../core'
+import { rightsFor, periodLock, user } from '../../core'
 import { openCompany, type Reply } from '../../testing'
 import { account } from '../../records/masterData/accounts'
 import { category } from '../../records/masterData/categories'
@@ -200,8 +200,8 @@ test('a search finds counterparties without bills, and the lists are paged', () 
 test('invoices have rights of their own', () => {
   const { addUser, bill, head, covering } = openInvoices()
   const bills = covering({ [bill(10)]: 10 })
-  const may = (...operations: Parameters<typeof grant>[1] & {}) =>
-    addUser(grant(['invoice_list'], operations)).ask
+  const may = (...operations: Parameters<typeof rightsFor>[1] & {}) =>
+    addUser(rightsFor(['invoice_list'], operations)).ask
   expect(() => may('show')('ContractInvoiceService.SaveInvoice', { ...head, ...bills })).toThrow()
   expect(() => may('edit')('ContractInvoiceService.GetInvoiceList', { invoice_type: 1 })).toThrow()
   may('add')('ContractInvoiceService.SaveInvoice', { ...head, ...bills })
@@ -210,7 +210,7 @@ test('invoices have rights of their own', () => {
 test('users with access to some customers see and invoice only bills of these', () => {
   const { addUser, company, book, bill, head, covering, party, other } = openInvoices()
   const [own, strange] = [bill(10), bill(30, { payee_id: other })]
-  const { ask, id } = addUser(grant(['invoice_list']))
+  const { ask, id } = addUser(rightsFor(['invoice_list']))
   const payee = { mode: 1, items: [{ data_id: party, data_name: '' }] }
   const scope = { classes: { payee }, is_restrict_project_data: 0, is_restrict_department_data: 0 }
   company.patch(user, id, { scopes: { [book.id]: scope } })

@@ -22,7 +22,7 @@ import {
 } from '../../records/masterData/customFieldValues'
 import {
   type Invoice,
-  requireBillByCode,
+  requireBillToInvoice,
   invoice,
   invoiceSides,
   invoiceStatuses,
@@ -73,7 +73,7 @@ function saveInvoice({ book }: Context, { invoiceId, ...fields }: RequestFields)
  * it can be deleted.
  */
 function offsetNegativeBill({ book, today }: Context, { data_id, data_type, ...fields }: RequestFields) {
-  const { bill, invoice_type } = requireBillByCode(book, data_id, data_type)
+  const { bill, invoice_type } = requireBillToInvoice(book, data_id, data_type)
   const { id: item, payee_id } = bill
   const bill_list = parseSettledDebts(fields.invoice_data_ids, fields.invoice_amount)
   const sum = sumSettledDebts(bill_list)

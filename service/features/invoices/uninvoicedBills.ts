@@ -11,7 +11,7 @@ import {
 import { counterparty } from '../../records/masterData/counterparties'
 import {
   billCodesByKind,
-  requireBillByCode,
+  requireBillToInvoice,
   invoiceFlows,
   getInvoiceSide,
 } from '../../records/deals/invoices'
@@ -108,7 +108,7 @@ function changeInvoiceNeed(
   { book }: Context,
   { data_id, data_type_id, invoice_unneeded }: RequestFields,
 ): void {
-  const { kind, bill, side } = requireBillByCode(book, data_id, data_type_id)
+  const { kind, bill, side } = requireBillToInvoice(book, data_id, data_type_id)
   const is_need_invoice = invoice_unneeded === '1' ? 0 : 1
   const covered = deriveInvoicedAmount(side)({ ...bill, is_need_invoice }, book.unrestricted)
   book.patch(kind, bill.id, { is_need_invoice, ...covered }, { ignorePeriodLocks: true })

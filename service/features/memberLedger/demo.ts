@@ -52,7 +52,10 @@ const soldPackages: [daysAgo: number, member: string, packageName: string, uses:
   [9, '唐静怡', '美术课堂十次卡', []],
 ] // prettier-ignore
 
-/** Adds recharges, payments and points of members, and packages that are partly used, used up and expired. */
+/**
+ * Adds demo data: recharges, payments and points of members, and packages that are partly used, used up and expired.
+ * Requires the demo data of the features in `dependsOn`.
+ */
 export function seedDemo({ daysAgo, bookOn, callAction }: SeedContext): void {
   const start = bookOn(daysAgo(120))
   const wechat = (start.first(account, { paytype_name: '微信' }) ?? start.first(account))!.id

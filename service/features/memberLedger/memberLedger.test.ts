@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { auditSetting, grant, user } from '../../core'
+import { auditSetting, rightsFor, user } from '../../core'
 import { income } from '../../records/money/bills'
 import { receivable } from '../../records/money/debts'
 import { savePointsRules } from '../../records/members/members'
@@ -114,7 +114,7 @@ test('the list shows the balance after each entry, and the member’s balance wh
 test('entries of a hidden member are hidden, too', () => {
   const { book, company, addUser, recharge, payee_id } = openMemberShop()
   recharge(100)
-  const clerk = addUser(grant(['account_flow'], ['show']))
+  const clerk = addUser(rightsFor(['account_flow'], ['show']))
   const criteria = { payee_id }
   expect(clerk.ask('MemberService.GetAccountList', criteria).total_balance).toBe('100.00')
   const items = [{ data_id: payee_id, data_name: '' }]
@@ -158,7 +158,7 @@ test('a cash payment of a member is an income bill of its own type, and earns po
   ask('FinanceService.DeleteIncome', { incomeId })
   expect(getHoldings()).toEqual([0, 0, 0])
 
-  const cashier = addUser(grant(['billing_cashier'], ['show', 'add']))
+  const cashier = addUser(rightsFor(['billing_cashier'], ['show', 'add']))
   cashier.ask('FinanceService.SaveIncome', given)
   expect(() => cashier.ask('FinanceService.SaveIncome', { ...given, payee_id: 0 })).toThrow('暂无该权限')
 })
@@ -290,7 +290,7 @@ test('users with the right to see member payments see all of them, but no other 
   const atCounter = { ...bill, project_id, is_duplicate_bill_judgment: undefined }
   const collected = ask('FinanceService.SaveIncome', atCounter).id
   const earned = ask('FinanceService.SaveIncome', { ...bill, relation_type: 11 }).id
-  const one = addUser(grant(['consume_list'], ['show', 'view']))
+  const one = addUser(rightsFor(['consume_list'], ['show', 'view']))
   for (const [action, fields] of [
     ['MemberService.GetAccountList', { flow_type: 2 }],
     ['MemberService.GetIntegralList', { flow_type: 7 }],

@@ -54,7 +54,10 @@ const orders: [daysAgo: number, member: string, goods: [string, number][], payme
   [2, '唐静怡', [['素描铅笔', 3], ['素描纸', 2]]],
 ] // prettier-ignore
 
-/** Adds two shops with members, member levels, points rules and member orders. */
+/**
+ * Adds demo data: two shops with members, member levels, points rules and member orders. Requires the demo data of the
+ * features in `dependsOn`.
+ */
 export function seedDemo({ administrator, daysAgo, bookOn }: SeedContext): void {
   const start = bookOn(daysAgo(120))
   const { company, user } = administrator

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { grant } from '../../core'
+import { rightsFor } from '../../core'
 import { counterparty } from '../../records/masterData/counterparties'
 import { createBook } from '../../records/goods/newBook'
 import { memberLevel } from '../../records/members/members'
@@ -84,7 +84,7 @@ test('a member level gives its discount; without a rate it gives none', () => {
 test('users see the shops in which they work, and one of them is their default', () => {
   const { ask, addUser, member, shop, home } = openMembers()
   const other = shop('滇池店')
-  const clerk = addUser(grant(['shop_list', 'member_list']))
+  const clerk = addUser(rightsFor(['shop_list', 'member_list']))
   const seen = () =>
     clerk.ask('ProjectService.GetProjectList', { is_shop: 1 }).ProjectList.map((each: Reply) => each.id)
   const offered = () =>

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { grant } from '../../core'
+import { rightsFor } from '../../core'
 import { category } from '../../records/masterData/categories'
 import { openCompany } from '../../testing'
 
@@ -27,7 +27,7 @@ test('the total value of assets covers all matches, not only the current page', 
   expect(list({ start_time: '2026-03-16', end_time: '2026-03-16' })).toEqual([[], 0, '0.00'])
   expect(() => save('椅子', furniture!, 0)).toThrow('请填写资产原始值')
 
-  const reader = addUser(grant(['asset_list'], ['show', 'view', 'edit']))
+  const reader = addUser(rightsFor(['asset_list'], ['show', 'view', 'edit']))
   const { action_list } = reader.ask('AssetService.GetAssetInfo', { assetId: id }).AssetInfo
   expect(action_list).toMatchObject({ edit: '1', delete: '0' })
   expect(() => reader.ask('AssetService.DeleteAsset', { assetId: id })).toThrow('暂无该权限')

@@ -40,7 +40,7 @@ const assets = [
 
 export const dependsOn = ['users']
 
-/** Adds sample assets, reminders and work reports to the demo company. */
+/** Adds demo data: assets, reminders and work reports. Requires the demo data of the features in `dependsOn`. */
 export const seedDemo: Seeder = (context) => {
   const { daysAgo, bookOn, contextOn, callAction } = context
   seedReports(context)

@@ -70,7 +70,7 @@ const createSeeds = (day: (ago: number) => string): Record<string, ReportSeed[]>
   ],
 })
 
-/** Adds sample data for work reports: the company's templates, and reports of employees with comments. */
+/** Adds demo data: templates for work reports, and reports of employees with comments. */
 export function seedReports({ administrator, daysAgo, bookOn }: SeedContext): void {
   const start = bookOn(daysAgo(40))
   const { company, user: founder } = administrator

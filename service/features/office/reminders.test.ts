@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { grant } from '../../core'
+import { rightsFor } from '../../core'
 import { category } from '../../records/masterData/categories'
 import { income } from '../../records/money/bills'
 import { keepDay } from '../../due'
@@ -85,7 +85,7 @@ test('a reminder for today sends one message when it is saved, and none after it
 
 test('the message goes to the creator, whoever saved the reminder last', () => {
   const { addUser, save, startDay, messageDates } = open()
-  const { ask } = addUser(grant(['memorandum_list']))
+  const { ask } = addUser(rightsFor(['memorandum_list']))
   const memorandumId = save({ reminder_time: '2026-03-18' })
   const { MemorandumInfo } = ask('MemorandumService.GetMemorandumInfo', { memorandumId })
   ask('MemorandumService.SaveMemorandum', { ...MemorandumInfo, memorandumId, reminder_time: '2026-03-16' })
@@ -138,5 +138,8 @@ test('bills offer to add a reminder to users with the right to do so', () => {
   const { id: incomeId } = book.first(income)!
   const flag = (rights: Parameters<typeof addUser>[0]) =>
     addUser(rights).ask('FinanceService.GetIncomeInfo', { incomeId }).IncomeInfo.action_list.reminder
-  expect([flag(grant(['income_list'])), flag(grant(['income_list', 'memorandum_list']))]).toEqual(['0', '1'])
+  expect([flag(rightsFor(['income_list'])), flag(rightsFor(['income_list', 'memorandum_list']))]).toEqual([
+    '0',
+    '1',
+  ])
 })

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { Book, grant } from '../../core'
+import { Book, rightsFor } from '../../core'
 import { employee } from '../../records/masterData/staff'
 import { report, reportMessage } from '../../records/office/reports'
 import { openCompany } from '../../testing'
@@ -8,7 +8,7 @@ const textField = { field_id: 0, control_type: 'textarea', field_title: '今日�
 
 function open() {
   const company = openCompany()
-  const reader = company.addUser(grant(['report_list'], ['show']))
+  const reader = company.addUser(rightsFor(['report_list'], ['show']))
   const saveTemplate = (fields = {}): number =>
     company.ask('ReportService.SaveReportModule', {
       module_id: 0,
@@ -37,7 +37,7 @@ test('only readers of a template see its reports, and each has unread reports of
   const module_id = saveTemplate()
   const reportId = fileReport(module_id)
   fileReport(module_id)
-  const stranger = addUser(grant(['report_list'], ['show']))
+  const stranger = addUser(rightsFor(['report_list'], ['show']))
 
   const unreadCount = (askAs: typeof ask) =>
     askAs('ReportService.GetReportModuleList', { status: 1 }).ReportModuleList[0].un_read_count

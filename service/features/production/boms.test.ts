@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { grant } from '../../core'
+import { rightsFor } from '../../core'
 import { openShop } from '../trade/shop.testing'
 import { employee } from '../../records/masterData/staff'
 import { product, unit } from '../../records/goods/products'
@@ -84,7 +84,7 @@ test('copies procedures from the library to a product; users who plan tasks can 
   make('process_save', { process_id: id, process_name: '喷漆' })
   // The procedure still needs the employee.
   expect(() => ask('EmployeeService.DeleteEmployee', { employeeId: worker.id })).toThrow('该员工已有单据记录')
-  const planner = addUser(grant(['production_task'], ['add']))
+  const planner = addUser(rightsFor(['production_task'], ['add']))
   const select = (fields: object = {}) =>
     planner.ask('ProductionService.select_process', fields).ProcessList as any[]
   expect(select().map(({ process_name }) => process_name)).toEqual(['喷漆'])

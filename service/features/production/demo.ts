@@ -63,7 +63,10 @@ const bomsByProduct: Record<
   },
 }
 
-/** Adds some weeks of production: in the company's workshop, at a printer's, and quick tasks for a fair. */
+/**
+ * Adds demo data: some weeks of production in a workshop and at a supplier, and quick tasks. Requires the demo data of the
+ * features in `dependsOn`.
+ */
 export const seedDemo: Seeder = ({ administrator, daysAgo, bookOn, contextOn, callAction }) => {
   const start = bookOn(daysAgo(60))
   const mainWarehouse = start.first(warehouse, { warehouse_name: '城东仓库' })!.id

@@ -2,7 +2,7 @@ import { isPicture } from '../../../src/shared/attachments'
 import type { Context } from '../../actions'
 import { type Attachment, jsonPath } from '../../core'
 import { product } from '../../records/goods/products'
-import { canSeePricesInForms } from '../../records/goods/productReply'
+import { priceVisibility } from '../../records/goods/productReply'
 
 /** Fields that contain purchase prices, or amounts from which these can be calculated. */
 const priceFields = [
@@ -32,11 +32,11 @@ function emptyPriceFields(value: unknown): unknown {
 }
 /** Empties all price fields in a reply, at any depth, if the user can't see purchase prices. */
 export const maskPrices = <Reply extends object>(context: Context, reply: Reply): Reply =>
-  canSeePricesInForms(context).purchase ? reply : (emptyPriceFields(reply) as Reply)
+  priceVisibility(context).purchase ? reply : (emptyPriceFields(reply) as Reply)
 
 /**
- * Returns a function that adds the field `product_img` to a line: the path of its product's first picture, or '' if there is
- * none. Use it as `lines.map(withProductPicture(context))`.
+ * Returns a function that adds the path of the product's first picture to a line, as `product_img`. The path is '' if there
+ * is no picture. Example: `lines.map(withProductPicture(context))`.
  */
 export function withProductPicture({ book }: Context) {
   const pathsById = new Map<number, string>()

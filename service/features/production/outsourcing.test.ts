@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { Book, auditSetting, balance, grant } from '../../core'
+import { Book, auditSetting, balance, rightsFor } from '../../core'
 import { rebuildAll } from '../../core/rebuild'
 import { product } from '../../records/goods/products'
 import { flowCodesFor, taskMove } from '../../records/production/taskMoves'
@@ -88,7 +88,7 @@ test('a supplier gets material and returns inspected products; the bills are the
     [1, '20.00'],
   ])
   // Users who can't open a bill still see the total.
-  const clerk = addUser(grant(['production_task', 'payable_list'], ['show', 'view', 'edit']))
+  const clerk = addUser(rightsFor(['production_task', 'payable_list'], ['show', 'view', 'edit']))
   expect(clerk.ask('ProductionService.get_outsourcing_fee_list', { task_id })).toMatchObject({
     FeeList: [{ fee_id: debt }],
     RecordCount: 1,

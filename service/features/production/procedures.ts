@@ -16,7 +16,7 @@ import {
   type Work,
   execution,
   procedureStates,
-  procedureStateGetter,
+  createProcedureStateGetter,
   work,
   listExecutionWork,
 } from '../../records/production/workReports'
@@ -28,7 +28,7 @@ const stateNames = ['', '待加工', '加工中', '已完工']
 
 /** Returns a function that adds its state and progress to a procedure of the task. */
 function toProcedureWithProgress({ book }: Context, parent: WorkshopTask) {
-  const stateOf = procedureStateGetter(parent, book.getOwned(parent, taskProcess))
+  const stateOf = createProcedureStateGetter(parent, book.getOwned(parent, taskProcess))
   return (procedure: TaskProcess) => {
     const status = taskState(parent) < taskStates.running ? procedureStates.waiting : stateOf(procedure)
     return {
@@ -49,7 +49,7 @@ function getRunningProcedure({ task_id, task_process_id }: RequestFields, { book
   if (task_id && Number(task_id) !== process.task_id) refuse('该任务没有这道工序')
   const parent = book.get(task, process.task_id)
   requireRunningTask(parent)
-  const state = procedureStateGetter(parent, book.getOwned(parent, taskProcess))(process)
+  const state = createProcedureStateGetter(parent, book.getOwned(parent, taskProcess))(process)
   return { process, parent, state }
 }
 

@@ -40,8 +40,8 @@ const numberPrefixes = { [task.name]: 'SC', [outTask.name]: 'WW', [quickTask.nam
 const stateNames = ['', '', '待审核', '加工中', '已完工', '已作废']
 
 /**
- * Adds the state to a task, as a code (`status`, one of `taskStates`) and as a text (`status_cn`). `draftName` is the text
- * for drafts.
+ * Returns a task with its state for a reply: `status` is a code of `taskStates`, `status_cn` its text. `draftName` is the
+ * text for drafts.
  */
 export const toTaskReply = <T extends Task>(task: T, draftName = '草稿') => {
   const status = taskState(task)
@@ -59,9 +59,9 @@ function mergeAttachments(oldTask: Task | undefined, fields: RequestFields) {
 }
 
 /**
- * Creates a task from a request, or updates the one with the id `task_id`, and returns it. The caller saves its materials,
- * products and procedures. The request field `status` is 1 for a draft; otherwise the task is submitted for approval.
- * Refuses to change a task that was started, except for a quick task that is still running.
+ * Creates a task from a request, or changes the task `fields.task_id`. Returns the saved task. Its materials, products and
+ * procedures have to be saved separately. With `fields.status` '1', the task is a draft; otherwise it is submitted for
+ * approval. Refuses to change a started task, except for a running quick task.
  */
 export function saveTask<K extends TaskKind>(kind: K, fields: RequestFields, { book }: Context) {
   const id = fields.task_id
@@ -89,7 +89,7 @@ function hasRecords({ book }: Context, { id }: Task): boolean {
 
 const toFlag = (isAllowed: boolean) => (isAllowed ? '1' : '0')
 
-/** Returns which operations the user can do on a task now, as flags ('1' or '0') for the reply's `action_list`. */
+/** Returns which actions the user can do on a task now, as flags ('1' or '0') for `action_list`. */
 export function allowedTaskActions(context: Context, kind: TaskKind, task: Task) {
   const { book, hasRight } = context
   const can = allowedActions(book, kind as Kind, task, hasRight)
@@ -114,9 +114,11 @@ export function allowedTaskActions(context: Context, kind: TaskKind, task: Task)
 }
 
 /**
- * Returns two flags ('1' or '0') that tell whether the user can edit or delete a record of a task, such as a stock movement
- * or a work report. Records of a running task can be edited and deleted by users with the right to do so, those of a void
- * task only deleted. Records of other tasks can't be changed.
+ * Returns whether the user can `edit` and `delete` a record of a task, such as a stock movement, as '1' or '0'. Besides the
+ * user's rights, the state of the task decides:
+ * - running: the record can be edited and deleted.
+ * - void: the record can only be deleted.
+ * - any other state: neither.
  */
 export function allowedTaskRecordActions({ book, hasRight }: Context, kind: Kind, record: BaseRecord) {
   const can = allowedActions(book, kind, record, hasRight)
@@ -156,8 +158,8 @@ function endTask(
 }
 
 /**
- * Returns three service actions for a kind of task: they complete, cancel (make void) and delete the task with the id
- * `task_id`. `names` contains the names of these actions.
+ * Returns three service actions that complete, cancel or delete the task `task_id`. `names` contains the names of the
+ * actions.
  */
 export const taskEndActions = <const Names extends Record<'complete' | 'cancel' | 'remove', string>>(
   kind: TaskKind,
@@ -176,8 +178,8 @@ export const taskEndActions = <const Names extends Record<'complete' | 'cancel' 
   }) as Record<Names[keyof Names] & string, Action<void>>
 
 /**
- * Returns a function that converts a material of a task for replies. It adds the picture of the product and its stock in the
- * warehouse; without `warehouseId`, the stock of all warehouses together.
+ * Returns a function that converts a material of a task for replies, with its product picture and its stock. Without
+ * `warehouseId`, this is the stock of all warehouses. Example: `materials.map(toMaterialReply(context))`.
  */
 export const toMaterialReply =
   (context: Context, warehouseId?: number) =>
@@ -202,8 +204,8 @@ export const sumBy = <Row>(rows: Row[], value: (row: Row) => number) =>
 export const stepProgress = (done: number, planned: number) => (done <= 0 ? 0 : done < planned ? 1 : 2)
 
 /**
- * Returns how far the materials of a task are issued: 0 not started, 1 started, 2 done. Returned and scrapped material has
- * to be issued again.
+ * Returns how far the materials of a task are issued: 0 not started, 1 started, 2 done. Returned and scrapped quantities
+ * don't count as issued.
  */
 export function materialStepProgress(materials: TaskMaterial[]): number {
   const available = materials.map(({ issued, returned, scrapped }) => issued + returned - scrapped)
@@ -213,27 +215,27 @@ export function materialStepProgress(materials: TaskMaterial[]): number {
 }
 
 /**
- * Parses the rows that a form has sent for the lines of a task. Returns a function `valueOf(lineId, field)`, which returns
- * the number in a field of a row, or 0 if it is empty. `lines` are the stored lines, `rowsJson` is the list of rows as JSON,
- * and `rowsField` the name of the request field that contains it, for error messages. Refuses the request if a line was
- * deleted or changed since the form was loaded.
+ * Returns a function that reads numbers from the rows of a form: `valueOf(lineId, field)`, or 0 for an empty field. Refuses
+ * the request if a line was changed or deleted since the form was loaded. `rowsField` is the request field that contains the
+ * rows, for error messages.
  */
 export function parseLineValues(
   book: Book,
-  lines: Pick<TaskMaterial, 'id' | 'revision'>[],
+  storedLines: Pick<TaskMaterial, 'id' | 'revision'>[],
   rowsJson: string | undefined,
   rowsField: string,
 ) {
   const rows = new Map(parseList(rowsJson ?? '', rowsField).map((row) => [Number(row.id), row]))
   for (const id of rows.keys()) {
-    const line = lines.find((line) => line.id === id)
+    const line = storedLines.find((line) => line.id === id)
     if (!line || (book.actor.seenRevisions?.get(id) ?? line.revision) !== line.revision)
       refuse('物料或产品已被修改,请重新加载', { changed: id })
   }
-  return (id: number, field: string, type = quantity) => type.parse(rows.get(id)?.[field] ?? '', '数量')
+  return (lineId: number, field: string, type = quantity) =>
+    type.parse(rows.get(lineId)?.[field] ?? '', '数量')
 }
 
-/** Deletes an inspection. Refuses unless its task is running or void. */
+/** Deletes an inspection. Refuses unless the inspected task is running or void. */
 export function deleteInspection(id: string | undefined, { book }: Context): void {
   const record = book.get(acceptance, id)
   requireRunningTask(getTask(book, record.task_id).task, { allowVoid: true })
@@ -252,8 +254,8 @@ interface MovableLine {
   stock_in_quantity?: number
 }
 /**
- * Refuses to change the product or the unit of a task's line, or to delete the line, if its goods were already moved. Omit
- * `newLine` if the line is going to be deleted.
+ * Refuses to change the product or unit of a task's line after goods of the line have moved. Without `newLine`, refuses to
+ * delete such a line.
  */
 export function requireMovedGoodsUnchanged(oldLine: MovableLine, newLine?: MovableLine): void {
   const hasMoved = oldLine.issued || oldLine.scrapped || oldLine.stock_in_quantity
@@ -262,8 +264,8 @@ export function requireMovedGoodsUnchanged(oldLine: MovableLine, newLine?: Movab
 }
 
 /**
- * Returns a function that looks up the name of the user who created a record. It returns '' if the user doesn't exist any
- * more.
+ * Returns a function that looks up the name of the user who created a record, even of a deleted user. The name is '' if the
+ * user is unknown.
  */
 export const creatorNameLookup =
   ({ company }: Context) =>

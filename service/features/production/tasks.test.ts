@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { auditSetting, allRights, grant, user } from '../../core'
+import { auditSetting, allRights, rightsFor, user } from '../../core'
 import { project } from '../../records/masterData/projects'
 import { product } from '../../records/goods/products'
 import { openWorkshop } from './workshop.testing'
@@ -229,7 +229,7 @@ test('hides prices from viewers, and tasks of hidden projects', () => {
     report(task_id, 0, 1)
   }
   const modules = ['production_task', 'production_piecework', 'expenditure_list'] as const
-  const viewer = addUser(grant([...modules], ['show', 'view']))
+  const viewer = addUser(rightsFor([...modules], ['show', 'view']))
   const read = (action: string, more: object = {}) =>
     viewer.ask(`ProductionService.${action}`, { task_id: tasks[0], ...more })
   expect(read('get_task_info').TaskInfo).toMatchObject({ quantity: 10, amout: '' })

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { grant, user } from '../../core'
+import { rightsFor, user } from '../../core'
 import { project } from '../../records/masterData/projects'
 import { department, employee } from '../../records/masterData/staff'
 import { piecework } from '../../records/production/wages'
@@ -78,7 +78,7 @@ test('shows only employees of visible departments, and refuses to delete records
   const { id: piecework_id } = make('piecework_save', { piecework_date: '2026-03-15', employee_data: lines })
 
   const clerk = addUser(
-    grant(['production_piecework', 'production_task'], ['show', 'view', 'delete', 'edit']),
+    rightsFor(['production_piecework', 'production_task'], ['show', 'view', 'delete', 'edit']),
   )
   const classes = { department: { mode: 2, items: [{ data_id: office, data_name: '' }] } }
   const scope = { classes, is_restrict_project_data: 0, is_restrict_department_data: 0 }

@@ -126,7 +126,7 @@ const services: [string, number, number][] = [
   ['美术课堂体验', 98, 15],
 ]
 
-/** Adds goods in two warehouses, services, and an assembled product. */
+/** Adds demo data: goods in two warehouses, services, and an assembled product. */
 export function seedDemo({ administrator, daysAgo, bookOn }: SeedContext): void {
   const book = bookOn(daysAgo(140))
   const shownFields = ['sale_tax_rate', 'purchase_tax_rate', 'technical_installation_fee']

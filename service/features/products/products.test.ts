@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
-import { balance, grant } from '../../core'
+import { balance, rightsFor } from '../../core'
 import { type TestCompany, type Reply, openCompany } from '../../testing'
 import { warehouse } from '../../records/goods/products'
 
@@ -78,7 +78,7 @@ test('the picker shows a product in its default unit, with a price and a stock f
     '',
     '',
   ])
-  const seller = opened.addUser(grant(['stock_sale_list'], ['add'])).ask('StockService.SelectProduct')
+  const seller = opened.addUser(rightsFor(['stock_sale_list'], ['add'])).ask('StockService.SelectProduct')
   expect([seller.ProductList[0].sale_price, seller.ProductList[0].purchase_price]).toEqual(['100', ''])
 })
 

@@ -4,11 +4,13 @@ import { type Product, product } from '../../records/goods/products'
 import { updateRenamedUnits } from '../../records/production/boms'
 
 /**
- * Checks the units of a product that was just saved. Refuses two units with the same name and different ratios, and a ratio
- * of 0 or less. `old` is the product before the save, if it isn't new. Then this function also refuses a smaller or larger
- * base unit if the product is in use, and updates the records that refer to a renamed unit.
+ * Checks the units of a saved product, and updates records that use a renamed unit. Call it after each save. `oldProduct` is
+ * the product before the save; omit it for a new product. Refuses:
+ * - a ratio of 0 or less
+ * - two units with the same name but different ratios
+ * - a smaller or larger base unit, if the product is already in use
  */
-export function applyUnitChanges(book: Book, saved: Product, old?: Product): void {
+export function applyUnitChanges(book: Book, saved: Product, oldProduct?: Product): void {
   const units = productUnits(saved)
   for (const { unit, ratio } of units) {
     if (!(ratio > 0)) refuse(`[${saved.product_name}]的单位"${unit}"的换算倍数必须大于0`)
@@ -16,9 +18,9 @@ export function applyUnitChanges(book: Book, saved: Product, old?: Product): voi
     if (units.some((other) => other.unit === unit && other.ratio !== ratio))
       refuse(`[${saved.product_name}]的单位"${unit}"重复,换算倍数必须一致`)
   }
-  if (!old) return
-  requireSameBaseUnit(book, saved, old)
-  updateRenamedUnits(book, old, saved)
+  if (!oldProduct) return
+  requireSameBaseUnit(book, saved, oldProduct)
+  updateRenamedUnits(book, oldProduct, saved)
 }
 
 /**

@@ -10,7 +10,10 @@ import { StockService } from './profit'
 
 export const dependsOn = ['trade', 'bills', 'receivables', 'staff']
 
-/** Adds commissions and linked records of every type to a closed sale. */
+/**
+ * Adds demo data: commissions of a closed sale, and records linked to this sale. Requires the demo data of the features in
+ * `dependsOn`.
+ */
 export const seedDemo: Seeder = ({ daysAgo, bookOn, callAction }) => {
   const book = bookOn(daysAgo(9))
   const sale = book.first(sales, { order_status: orderStatuses.closed, op_type: 1, payee_name: '悦读书屋' })!

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { Book, company as companies, grant, user } from '../../core'
+import { Book, company as companies, rightsFor, user } from '../../core'
 import type { Reply } from '../../testing'
 import { department, employee } from '../../records/masterData/staff'
 import { commission } from '../../records/deals/commissions'
@@ -276,8 +276,10 @@ test('commissions of a hidden department count in the total, and stay when other
     by('StockService.SaveSalesOtherCommission', { salesId, commission_data })
   save(ask, gets(seller, 5), gets(fitter, 7))
 
-  const rights = [grant(['stock_sale_list'], ['view', 'viewfinanceinfo', 'edit'])]
-  const clerk = addUser(Object.assign({}, ...rights, grant(['stock_product_list'], ['viewpurchaseprice'])))
+  const rights = [rightsFor(['stock_sale_list'], ['view', 'viewfinanceinfo', 'edit'])]
+  const clerk = addUser(
+    Object.assign({}, ...rights, rightsFor(['stock_product_list'], ['viewpurchaseprice'])),
+  )
   const classes = { department: { mode: 2, items: [{ data_id: office, data_name: '' }] } }
   const scope = { classes, is_restrict_project_data: 0, is_restrict_department_data: 0 }
   company.patch(user, clerk.id, { scopes: { [book.id]: scope } })
@@ -315,8 +317,8 @@ test('a product’s commission may exceed its price, and opening stock is valued
 test('only users who can see sales prices and purchase prices see profits', () => {
   const { addUser, sellAll } = open()
   const salesId = sellAll()
-  const sees = (...more: Parameters<typeof grant>) => {
-    const rights = { ...grant(['stock_sale_list'], ['view', 'viewfinanceinfo']), ...grant(...more) }
+  const sees = (...more: Parameters<typeof rightsFor>) => {
+    const rights = { ...rightsFor(['stock_sale_list'], ['view', 'viewfinanceinfo']), ...rightsFor(...more) }
     const { ask } = addUser(rights)
     const { action_list } = ask('StockService.GetSalesInfo', { salesId }).salesInfo
     const get = () => ask('StockService.GetSalesProfitInfo', { salesId })
@@ -332,9 +334,9 @@ test('a user is offered only those changes that the service accepts', () => {
   const salesId = sellAll()
   const steps = { remark: 'SaveRemark', commission_edit: 'SaveSalesProfit', revoke: 'RevokeSales' }
   const money = ['view', 'viewfinanceinfo', 'payment'] as const
-  const costs = grant(['stock_product_list'], ['viewpurchaseprice'])
+  const costs = rightsFor(['stock_product_list'], ['viewpurchaseprice'])
   const offered = (...more: 'edit'[]) => {
-    const clerk = addUser({ ...grant(['stock_sale_list'], [...money, ...more]), ...costs }).ask
+    const clerk = addUser({ ...rightsFor(['stock_sale_list'], [...money, ...more]), ...costs }).ask
     const { action_list } = clerk('StockService.GetSalesInfo', { salesId }).salesInfo
     return Object.entries(steps).map(([flag, action]) => {
       const run = () => clerk(`StockService.${action}`, { salesId, data_id: salesId, data_type: 1 })

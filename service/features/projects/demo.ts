@@ -19,7 +19,7 @@ const bills: [daysAgo: number, project: string, category: string, amount: number
   [6, '线上商城', '办公费', -420, '商城域名和服务费'],
 ]
 
-/** Adds income and expenses of projects, and their budgets. One of the budgets is exceeded. */
+/** Adds demo data: income, expenses and budgets of projects. Requires the demo data of the features in `dependsOn`. */
 export function seedDemo({ daysAgo, bookOn }: SeedContext): void {
   const book = bookOn(daysAgo(30))
   const projectId = (project_name: string) => book.first(project, { project_name })!.id

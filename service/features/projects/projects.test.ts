@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { grant } from '../../core'
+import { rightsFor } from '../../core'
 import { type Reply, openCompany } from '../../testing'
 import { account } from '../../records/masterData/accounts'
 import { counterparty } from '../../records/masterData/counterparties'
@@ -76,7 +76,7 @@ test('a project’s profit follows from its records, and its costs use up its bu
   const flow = ask('ProjectService.GetBudgetFinanceFlow', { project_id: id, pageSize: 2 })
   expect([flow.RecordCount, flow.FinanceFlow.length]).toEqual([4, 2])
   // The totals of a budget need no further right, but the records behind them do.
-  const clerk = addUser(grant(['budget_list', 'project_list', 'expenditure_list'], ['show', 'view']))
+  const clerk = addUser(rightsFor(['budget_list', 'project_list', 'expenditure_list'], ['show', 'view']))
   for (const action of ['GetBudgetFinanceFlow', 'GetProjectFinanceFlow']) {
     const { FinanceFlow } = clerk.ask(`ProjectService.${action}`, { project_id: id })
     expect(new Set(FinanceFlow.map((row: Reply) => row.data_type))).toEqual(new Set(['expenditure']))

@@ -8,7 +8,10 @@ import { purchaseBill } from '../../records/deals/purchaseBills'
 
 export const dependsOn = ['trade']
 
-/** Creates lines of the purchase list, some of them ordered already. */
+/**
+ * Adds demo data: lines of the purchase list, some of them already ordered. Requires the demo data of the features in
+ * `dependsOn`.
+ */
 export const seedDemo: Seeder = ({ daysAgo, bookOn }) => {
   const addToPurchaseList = (
     ago: number,

@@ -10,7 +10,7 @@ import {
   user as users,
 } from '../../core'
 import { product } from '../../records/goods/products'
-import { canSeePricesInForms } from '../../records/goods/productReply'
+import { priceVisibility } from '../../records/goods/productReply'
 import { isKeptInStock } from '../../records/goods/stockLedger'
 import { unitDecimalsLookup } from '../../records/goods/unitDecimals'
 import { type PurchaseBill, purchaseBill } from '../../records/deals/purchaseBills'
@@ -43,7 +43,7 @@ function findPurchases(context: Context, ids: number[]) {
 function toBillReplies(context: Context, bills: PurchaseBill[]) {
   const { book, hasRight } = context
   const canSeeAmounts =
-    canSeePricesInForms(context).purchase ||
+    priceVisibility(context).purchase ||
     hasRight('stock_purchase_list.viewfinanceinfo') ||
     hasRight('stock_purchase_bill.viewfinanceinfo')
   const purchases = findPurchases(

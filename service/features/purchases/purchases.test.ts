@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { grant } from '../../core'
+import { rightsFor } from '../../core'
 import { type Reply, openCompany } from '../../testing'
 import { category } from '../../records/masterData/categories'
 import { counterparty, subUnit } from '../../records/masterData/counterparties'
@@ -71,7 +71,7 @@ test('a line stays in the purchase list until a purchase contains it, and return
     '采购清单中的[复印纸]2箱已被采购',
   )
   // Users who can't open the purchase see only that there is one.
-  const planner = addUser(grant(['stock_purchase_bill'], ['show']))
+  const planner = addUser(rightsFor(['stock_purchase_bill'], ['show']))
   const { PurchaseBillList: taken } = planner.ask('StockService.GetPurchaseBillList', { status: 2 })
   expect(taken).toMatchObject([{ status_cn: '已采购', relation_type: 1, purchase_id: 0 }])
 
@@ -101,7 +101,7 @@ test('a line stays in the purchase list until a purchase contains it, and return
   })
   stock('DeletePurchaseBill', bill)
   expect(listed()).toEqual([[late.id, '待采购', 0, 0]])
-  const reader = addUser(grant(['stock_purchase_bill'], ['show']))
+  const reader = addUser(rightsFor(['stock_purchase_bill'], ['show']))
   expect(() => reader.ask('StockService.BatchSavePurchaseBill', { product_data: [want(1)] })).toThrow('权限')
 })
 

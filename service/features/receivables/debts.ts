@@ -30,8 +30,11 @@ function save(side: DebtSide, fields: RequestFields, context: Context) {
 type DebtQuery = Filter<DebtSide['kind']['shape']>
 
 /**
- * Adds up the debts that match `query`, in yuan: the full `amount`, the open `balance`, the part that was written off
- * (`bad`) and the part that was `paid`. Debts that await approval or were rejected don't count.
+ * Returns sums of the debts that match `query`, in yuan. Debts that await approval or were rejected don't count.
+ * - `amount`: the full amount
+ * - `balance`: the open part
+ * - `bad`: the part that was written off
+ * - `paid`: the part that was paid
  */
 export function sumDebts({ kind }: DebtSide, book: Book, query: DebtQuery) {
   const sums = book.totals(
@@ -50,10 +53,7 @@ export function sumDebts({ kind }: DebtSide, book: Book, query: DebtQuery) {
   }
 }
 
-/**
- * Returns the reply fields with the totals above a list of debts: the full, the open and the paid amount of all debts that
- * match `query`.
- */
+/** Returns the reply fields with the totals of all debts that match `query`: the full, the open and the paid amount. */
 export function debtTotalsReply(side: DebtSide, book: Book, query: DebtQuery) {
   const { amount, balance, paid } = sumDebts(side, book, query)
   return {

@@ -40,7 +40,7 @@ const payableRows: Row[] = [
   [3, '安达快递', 730, '费用', '月结快递费'],
 ]
 
-/** Creates receivables and payables: open, overdue, partly paid, credits, and some that await approval. */
+/** Adds demo data: receivables and payables in every state, such as open, overdue and partly paid. */
 export const seedDemo: Seeder = ({ administrator, daysAgo, bookOn }) => {
   const start = bookOn(daysAgo(150))
   const findCategoryId = (type: string, name: string) =>

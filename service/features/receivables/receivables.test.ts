@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { Book, accountBook, auditSetting, balance, grant } from '../../core'
+import { Book, accountBook, auditSetting, balance, rightsFor } from '../../core'
 import { type Reply, openCompany } from '../../testing'
 import { account } from '../../records/masterData/accounts'
 import { category } from '../../records/masterData/categories'
@@ -282,7 +282,7 @@ test('a receivable of a sale links to the sale', () => {
     sales_list: [{ id, op_type: 1 }],
     purchase_list: [],
   })
-  const clerk = addUser(grant(['receivable_list'], ['view']))
+  const clerk = addUser(rightsFor(['receivable_list'], ['view']))
   const seen = clerk.ask('FinanceService.GetReceivableInfo', { receivableId }).ReceivableInfo
   expect(seen).toMatchObject({ amount: ReceivableInfo.amount, sales_list: [] })
 })
@@ -324,7 +324,7 @@ test.each(Object.keys(settled) as (keyof typeof settled)[])(
     const { payee_id } = debt!
     const own = { payee_id, category_id: typed(`${name}type`), date: '2026-03-10', amount: 30 }
     const other = shop.ask(`FinanceService.${save}`, own).id
-    const clerk = addUser(grant([module], [module === 'member_sale_list' ? 'add' : 'payment']))
+    const clerk = addUser(rightsFor([module], [module === 'member_sale_list' ? 'add' : 'payment']))
     const ask = (action: string, fields: object): Reply => clerk.ask(`FinanceService.${action}`, fields)
     const open = () => ask(info, { [id]: debt!.id })[record]
     const collect = (fields: object = {}) =>
@@ -382,7 +382,7 @@ test.each(sideNames)(
 
 test("the right to see receivables doesn't include payables", () => {
   const { addUser } = open('payable')
-  const { ask } = addUser(grant(['receivable_list'], ['show']))
+  const { ask } = addUser(rightsFor(['receivable_list'], ['show']))
   expect(ask('FinanceService.GetReceivableCustomerList').RecordCount).toBe(0)
   expect(() => ask('FinanceService.GetPayableCustomerList')).toThrow()
   expect(() => ask('FinanceService.SaveReceivable', { amount: 5 })).toThrow()

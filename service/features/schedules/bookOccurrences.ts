@@ -40,8 +40,8 @@ const saveByType: Record<number, (context: Context, fields: PlannedRecord) => { 
 export const isScheduleType = (timing_type: unknown) => Number(timing_type) in saveByType
 
 /**
- * Creates the bill or debt for one date of a schedule, in the name of the context's user, and returns its id. `planned`
- * contains the fields of the bill or debt. Refuses invalid data, as the forms for bills and debts do.
+ * Creates the bill or debt that a schedule has planned for a date, and returns its id. Refuses invalid data, as the forms
+ * for bills and debts do.
  */
 export function createPlannedRecord(context: Context, planned: PlannedRecord): { id: number } {
   const { timing_type, date, account_period, timing_id } = planned
@@ -50,13 +50,15 @@ export function createPlannedRecord(context: Context, planned: PlannedRecord): {
   return saveByType[timing_type]!(context, fields)
 }
 
-/** Marks the messages as read that say why an occurrence couldn't be booked. Call it when it was booked, changed or deleted. */
+/**
+ * Marks the messages about failures of an occurrence as read. Call it when the occurrence was booked, changed or deleted.
+ */
 export const markFailureMessagesRead = ({ unrestricted }: Book, { id }: Pick<Occurrence, 'id'>) =>
   markMessagesRead(unrestricted, id, messageTypes.general)
 
 /**
- * Creates the bill or debt for an occurrence, which is one date of a schedule, and marks the occurrence as booked. Messages
- * about earlier failures are marked as read.
+ * Creates the bill or debt for an occurrence, which is one date of a schedule. Marks the occurrence as booked, and messages
+ * about earlier failures as read.
  */
 export function bookOccurrence(occurrence: Occurrence, context: Context): void {
   const { id } = createPlannedRecord(context, occurrence)

@@ -10,7 +10,10 @@ import { FinanceService as schedules } from './schedules'
 
 export const dependsOn = ['receivables']
 
-/** Adds schedules: active ones, an ended one, and one whose account was deleted. Also adds two amounts in instalments. */
+/**
+ * Adds demo data: active and ended schedules, one whose account was deleted, and amounts in instalments. Requires the demo
+ * data of the features in `dependsOn`.
+ */
 export const seedDemo: Seeder = ({ administrator, daysAgo, bookOn, contextOn, callAction }) => {
   const start = bookOn(daysAgo(150))
   const accountId = (name: string) => start.first(account, { paytype_name: name })!.id

@@ -6,8 +6,8 @@ import { toDateText, recurringDaysByMode } from '../../records/masterData/recurr
 const maxOccurrences = 4000
 
 /**
- * Returns the dates (YYYY-MM-DD) on which a schedule creates a bill or debt. They can include the first and the last day of
- * the rule. Refuses a rule that is invalid, doesn't begin after `today`, or gives no date or too many.
+ * Returns the dates (YYYY-MM-DD) on which a schedule creates a bill or debt. Refuses a rule that is invalid, doesn't begin
+ * after `today`, or gives no date or too many.
  */
 export function scheduleDates(rule: TimingRule, today: string): string[] {
   const error = validateTimingRule(rule, today)

@@ -1,5 +1,5 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
-import { grant, periodLock } from '../../core'
+import { rightsFor, periodLock } from '../../core'
 import { message } from '../../core/messages'
 import { keepDay } from '../../due'
 import { type TestCompany, type Reply, openCompany } from '../../testing'
@@ -67,7 +67,7 @@ test('a preview returns the dates and stores nothing; invalid schedules are refu
 })
 
 test('missed occurrences are booked once, each on its own date and in the name of the creator', () => {
-  const maker = company.addUser(grant(['timing_list'], ['show', 'add']))
+  const maker = company.addUser(rightsFor(['timing_list'], ['show', 'add']))
   const { id } = maker.ask('FinanceService.SaveTiming', { ...rentFields(), submit_type: 2, timing_data: [] })
   runJobs('2026-03-30')
   expect(rentBills()).toEqual([])
@@ -155,7 +155,7 @@ test('an occurrence that can’t be booked shows the reason, doesn’t block oth
 test('users who can’t change a schedule get no edit and delete actions', () => {
   const timing_id = saveSchedule()
   const { id: detail_id } = occurrences(timing_id)[0]!
-  const colleague = company.addUser(grant(['timing_list'], ['show', 'view', 'edit', 'delete']))
+  const colleague = company.addUser(rightsFor(['timing_list'], ['show', 'view', 'edit', 'delete']))
   const allowedActions = () => {
     const { action_list } = colleague.ask('FinanceService.GetTimingDetailInfo', { detail_id }).DetailInfo
     const { delete: deleteSchedule } = colleague.ask('FinanceService.GetTimingDetailList', { timing_id })

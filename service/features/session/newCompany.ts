@@ -45,7 +45,7 @@ const noUser = { id: 0, name: '' }
 
 /**
  * Creates a company with its administrator, an account book, a payment account and the default categories. Returns the
- * administrator (`user`), and `company`, the records that all account books of the company share.
+ * administrator.
  */
 export function createCompany(db: Db, registration: Registration, now: string): sessions.Person {
   const { company_name, user_name, real_name = '', password } = registration

@@ -15,7 +15,10 @@ export const dependsOn = ['receivables', 'advances']
 
 const actions: Actions = { ...receipts, ...badDebts, ...credits, ...offsets, ...advances }
 
-/** Settles debts in every way: by payments, by each kind of offset and by a credit. Some are written off. */
+/**
+ * Adds demo data: debts that were settled by payments, offsets and credits, or written off. Requires the demo data of the
+ * features in `dependsOn`.
+ */
 export const seedDemo: Seeder = ({ daysAgo, bookOn, callAction }) => {
   const start = bookOn(daysAgo(150))
   const findCategoryId = (category_type: string, category_name: string) =>

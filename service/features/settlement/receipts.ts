@@ -19,9 +19,8 @@ import {
 // Payments that settle debts: a bill with the debts that it settles and their amounts.
 
 /**
- * Saves a receipt (an income bill) that settles receivables, or a payment (an expense bill) that settles payables. `fields`
- * are those of any bill. Without `money`, the amounts of the debts are added up. Refuses amounts that exceed the open amount
- * of a debt.
+ * Saves a bill that settles debts: a receipt for receivables, or a payment for payables. Without `fields.money`, the bill's
+ * amount is the total of the debts. Refuses more than the open amount of a debt.
  */
 export function settleDebts(
   context: Context,
@@ -69,8 +68,8 @@ function settleMoreDebts({ book }: Context, side: BillSide, debts: DebtSide, fie
 }
 
 /**
- * Builds the rows of a picker for open debts, in the same order as `debts`, the result of `findOpenDebts`. Debts that the
- * user can't see are left out.
+ * Builds the rows of a picker for open debts, in the order of `debts`. Leaves out debts that the user can't see. `debts` is
+ * the result of `findOpenDebts`.
  */
 export function toOpenDebtRows(book: Book, { kind }: DebtSide, debts: OpenDebt[]) {
   const where = { id: debts.map(({ id }) => id) }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { auditSetting, balance, grant, defineKind, text, user } from '../../core'
+import { auditSetting, balance, rightsFor, defineKind, text, user } from '../../core'
 import { type Reply, openCompany } from '../../testing'
 import { account } from '../../records/masterData/accounts'
 import { billSides } from '../../records/money/bills'
@@ -350,7 +350,7 @@ test("a return's credit is offset against the debt of its sale first, then the o
   const [credit] = book.setOwned(back, receivable.kind, [
     { payee_id: party, amount: -100, date: '2026-03-12' },
   ])
-  offsetCredit(book, receivable, credit!.id, { first: ofSale, owner: back })
+  offsetCredit(book, receivable, credit!.id, { firstDebtId: ofSale, owner: back })
   expect(openAmounts(first, ofSale, last, credit!.id)).toEqual([0, 0, 60, 0])
   book.remove(document, back.id)
   expect(openAmounts(first, ofSale, last, credit!.id)).toEqual([50, 30, 80, 0])
@@ -380,7 +380,7 @@ test('advances settle debts without changing an account', () => {
     '100.00',
   ])
   // A user who may enter the offset sees the maximum, even without the right to see the lists.
-  const clerk = addUser(grant(['prereceivable_list', 'prepayable_list'], ['add']))
+  const clerk = addUser(rightsFor(['prereceivable_list', 'prepayable_list'], ['add']))
   expect(clerk.ask('FinanceService.GetPayeeHGAmount', { payee_id: party }).amount).toBe('100.00')
   const offered = (add_type: string) =>
     clerk.ask('FinanceService.GetCustomerList', { add_type, status: 2 }).CustomerList[0]
@@ -511,7 +511,7 @@ test('an offset needs approval if only its second record has approvers', () => {
 
 test('settling debts needs the right to add them, and limits the handling charge to the amount', () => {
   const { addUser, party, addDebt, bill, settledFields } = open()
-  const { ask } = addUser(grant(['receivable_list'], ['show', 'view', 'add']))
+  const { ask } = addUser(rightsFor(['receivable_list'], ['show', 'view', 'add']))
   const receipt = {
     ...bill,
     money: 30,
@@ -536,7 +536,7 @@ test.each(sideNames)(
     const project_id = book.first(project)!.id
     const [hidden, seen] = [addDebt(50), addDebt(50, { project_id })] as [number, number]
     const modules = ['receivable_list', 'payable_list', 'income_list', 'expenditure_list'] as const
-    const clerk = addUser(grant(modules, ['add', 'view']))
+    const clerk = addUser(rightsFor(modules, ['add', 'view']))
     const scope = { classes: {}, is_restrict_project_data: 1, is_restrict_department_data: 0 }
     company.patch(user, clerk.id, { scopes: { [book.id]: scope } })
     const askAsClerk: typeof ask = (action, fields) => clerk.ask(`FinanceService.${action}`, fields)

@@ -61,7 +61,7 @@ const employeeFields: Record<string, object> = {
 }
 const bank = { bank: '工商银行城东支行', bank_account: '6222000000000000118' }
 
-/** Adds sample expense claims, employee loans, fund requests, payrolls and commissions. */
+/** Adds demo data: expense claims, employee loans, fund requests, payrolls and commissions. */
 export function seedDemo({ administrator, daysAgo, bookOn }: SeedContext): void {
   const start = bookOn(daysAgo(150))
   const { id: user_id, real_name: user_name } = administrator.user

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { balance, grant } from '../../core'
+import { balance, rightsFor } from '../../core'
 import { type Reply, openCompany } from '../../testing'
 import { account } from '../../records/masterData/accounts'
 import { category } from '../../records/masterData/categories'
@@ -79,12 +79,12 @@ test('petty cash that paid a claim is listed, and is restored when the bill is d
     action_list: { edit: '0', delete: '0' },
   })
   // Only users who can open the bill see it here.
-  const clerk = addUser(grant(['petty_cash_list'], ['view']))
+  const clerk = addUser(rightsFor(['petty_cash_list'], ['view']))
   ask('UserService.SaveUser_Step5', { id: clerk.id, is_restrict_project_data: 1 })
   const seen = clerk.ask('FinanceService.GetLoanInfo', { loanId, loan_type: 2 }).LoanInfo
   expect([seen.money, seen.expenditure_list]).toEqual(['200.00', []])
   // The bill shows the petty cash amount to every user who can open it. Otherwise its form would remove it.
-  const payer = addUser(grant(['expenditure_list'], ['view']))
+  const payer = addUser(rightsFor(['expenditure_list'], ['view']))
   const { ExpenditureInfo } = payer.ask('FinanceService.GetExpenditureInfo', { expenditureId })
   expect(ExpenditureInfo.petty_cash_list).toMatchObject([{ id: 0, money: '200.00' }])
   ask('FinanceService.DeleteExpenditure', { expenditureId })
@@ -104,7 +104,7 @@ test('income never uses petty cash', () => {
 test('users who may only add expenses see the petty cash balance of an employee, but no records', () => {
   const { addUser, save, employee_id } = open(2)
   save(1, 300)
-  const payer = addUser(grant(['expenditure_list'], ['add']))
+  const payer = addUser(rightsFor(['expenditure_list'], ['add']))
   const list = (fields: object) => payer.ask('FinanceService.GetLoanList', fields)
   expect(list({ loan_type: 2, employee_id })).toMatchObject({ LoanList: [], total_torepaid_amount: '300.00' })
   expect(() => list({ loan_type: 2 })).toThrow('暂无该权限')

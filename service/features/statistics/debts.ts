@@ -89,10 +89,7 @@ function debtTotals(fields: RequestFields, { book }: Context) {
   }
 }
 
-/**
- * Returns the same day `months` calendar months earlier, or the last day of that month if it is shorter. `date` is
- * YYYY-MM-DD.
- */
+/** Returns the same day `months` months earlier. If that month is too short, returns its last day. `date` is YYYY-MM-DD. */
 export function subtractMonths(date: string, months: number): string {
   const [year = 0, month = 0, day = 0] = date.split('-').map(Number)
   return toDateText(Date.UTC(year, month - 1 - months, Math.min(day, daysInMonth(year, month - months))))

@@ -8,8 +8,8 @@ import { payable, receivable } from '../../records/money/debts'
 export const dependsOn = ['receivables']
 
 /**
- * Adds sample data that only reports need: long overdue debts, a second handler, and bills that are split or have no
- * category.
+ * Adds demo data that only reports need: overdue debts, a second handler, and bills that are split or have no category.
+ * Requires the demo data of the features in `dependsOn`.
  */
 export const seedDemo: Seeder = ({ daysAgo, bookOn }) => {
   const start = bookOn(daysAgo(149))

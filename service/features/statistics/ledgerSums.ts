@@ -3,25 +3,25 @@ import { recordNames } from '../../core/links'
 import type { Page } from '../../core/query'
 
 interface SumQuery<Name extends string> {
-  /** The columns of `sums` with totals. Ledgers store integers: 'yuan' and 'units' say how to convert them. */
+  /** The columns of `sumsSql` with totals. Ledgers store integers: 'yuan' and 'units' say how to convert them. */
   measures: Record<Name, 'yuan' | 'units'>
-  /** SQL order of the rows, by columns of `sums`. The row without a record comes last. */
+  /** SQL order of the rows, by columns of `sumsSql`. The row without a record comes last. */
   order: string
-  /** Values of the named parameters in `sums`. */
+  /** Values of the named parameters in `sumsSql`. */
   values: Record<string, string | number | null>
   page: Page
 }
 
 /**
- * Runs an SQL query that sums a ledger by counterparty, product or the like. Returns one page of its `rows` with the names
- * of these records, the totals of all pages (`all`), and the number of all rows (`count`). The query `sums` has to return a
- * column `of`, which is the id of the counterparty or product (0 for none), and one column for each key in `measures`. The
- * values of `measures` are 'yuan' for amounts and 'units' for quantities. `order` is the SQL order of the rows, `values` are
- * the parameters of the query.
+ * Returns one page of sums from a ledger, with a row for each counterparty, product or other record. The SQL query `sumsSql`
+ * has to return the record's id as column `of` (0 for none), and a column for each key of `measures`. Result:
+ * - `rows`: the sums on this page, each with the record's `name`
+ * - `all`: the totals of all pages
+ * - `count`: the number of rows on all pages
  */
 export function listLedgerSums<Name extends string>(
   book: Book,
-  sums: string,
+  sumsSql: string,
   { measures, order, values, page }: SumQuery<Name>,
 ): {
   rows: ({ of: number; name: string } & Record<Name, number>)[]
@@ -32,7 +32,7 @@ export function listLedgerSums<Name extends string>(
   const { size, offset } = parsePage(page)
   type Row = { of: number | null; count: number } & Record<Name, number>
   const result = book.query<Row>(
-    `with sums as materialized (${sums})
+    `with sums as materialized (${sumsSql})
      select of, count, ${columns.map(([name, convert]) => `${convert}(${name}) as ${name}, ${convert}(all_${name}) as all_${name}`).join(', ')}
      from (select count(*) as count, ${columns.map(([name]) => `total(${name}) as all_${name}`).join(', ')} from sums)
        left join (select * from sums order by of = 0, ${order}, of limit @size offset @offset) on true`,

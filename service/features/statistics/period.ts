@@ -34,8 +34,8 @@ function completeDate(date: string, isEnd: boolean): string {
 }
 
 /**
- * Returns the range of days from `start_time` to `end_time` of a request. Both can also be a month or a year, which count as
- * a whole. An empty one sets no limit.
+ * Returns the range of days from `start_time` to `end_time` of a request. A month such as '2026-3', or a year, counts as a
+ * whole. An empty field sets no limit.
  */
 export const toDateRange = ({ start_time = '', end_time = '' }: RequestFields): Range => ({
   from: completeDate(start_time, false),
@@ -58,8 +58,8 @@ const toNamedAmounts = (rows: { of: string | number; name: string; money: number
     .map(({ of, name, money }) => ({ category_name: of ? name : unnamed, amount: formatAmount(money) }))
 
 /**
- * Returns by how much a ledger has changed in a range of days, without handling charges, in yuan. Negative if it has
- * decreased. `ledger` is its name, such as 'prereceivable'.
+ * Returns how much a ledger, such as 'prereceivable', has changed in a range of days. The change is in yuan, without
+ * handling charges, and negative for a decrease.
  */
 export const sumLedgerChanges = (book: Book, ledger: string, { from, to }: Range): number =>
   book.query<{ sum: number }>(

@@ -39,9 +39,8 @@ const optionalFigures: Record<string, ProfitFigure> = {
 }
 
 /**
- * Converts the category filter of a request, which is ids separated by commas, to a list of numbers. Returns undefined,
- * which means no filter, if `ids` is "-1" or contains all top-level categories of the type (with `status` 1: all enabled
- * ones). Records without a category then count, too.
+ * Parses the category filter of a request: ids separated by commas. Returns undefined, which means no filter, if `ids` is
+ * "-1" or contains all top-level categories of the type. With `status` 1, disabled categories may be missing in `ids`.
  */
 export function parseCategoryIds(
   book: Book,

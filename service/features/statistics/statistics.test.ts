@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { Book, grant } from '../../core'
+import { Book, rightsFor } from '../../core'
 import { rebuildAll } from '../../core/rebuild'
 import { account, transfer } from '../../records/masterData/accounts'
 import { category } from '../../records/masterData/categories'
@@ -241,7 +241,7 @@ test('transfers count only in reports of a single warehouse, and prices are hidd
   ])
   expect(moved('Outbound', { warehouse_id }).total_quantity).toBe(8)
 
-  const clerk = addUser(grant(['stock_statistics_outbound', 'stock_sale_list'], ['show'])).ask
+  const clerk = addUser(rightsFor(['stock_statistics_outbound', 'stock_sale_list'], ['show'])).ask
   const summary = clerk('StockService.OutboundSummary', { warehouse_id })
   expect([summary.total_quantity, summary.total_price]).toEqual([8, ''])
   expect(clerk('StockService.GetSalesProductList', { op_type: 1 })).toMatchObject({

@@ -2,7 +2,7 @@ import { type Actions, type Context, actionWithRight } from '../../actions'
 import { type Book, type RequestFields, toSearchTerm, formatAmount } from '../../core'
 import { categorySubtreeIds } from '../../records/goods/productCategories'
 import { product } from '../../records/goods/products'
-import { canSeePricesInForms } from '../../records/goods/productReply'
+import { priceVisibility } from '../../records/goods/productReply'
 import { stockFlows } from '../../records/goods/stockLedger'
 import { costPriceSource, costPriceSql } from '../../records/goods/costPrices'
 import { listLedgerSums } from './ledgerSums'
@@ -63,7 +63,7 @@ function sumStockMovements(sign: 1 | -1, fields: RequestFields, context: Context
     },
   )
   // Amounts are empty without the right to see purchase prices.
-  const money = (sum: number) => (canSeePricesInForms(context).purchase ? formatAmount(sum) : '')
+  const money = (sum: number) => (priceVisibility(context).purchase ? formatAmount(sum) : '')
   return {
     totals: { RecordCount: count, total_price: money(all.worth), total_quantity: all.quantity },
     rows: rows.map(({ of, quantity, worth }) => {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { grant, user } from '../../core'
+import { rightsFor, user } from '../../core'
 import { account } from '../../records/masterData/accounts'
 import { category } from '../../records/masterData/categories'
 import { department, employee } from '../../records/masterData/staff'
@@ -42,7 +42,9 @@ test('reports ignore the records that are hidden from the user', () => {
   enter('SavePayTypeTransfer', { ...moved, add_time: date })
 
   const reports = ['statistics_turnover', 'statistics_project_profit', 'statistics_advanced'] as const
-  const clerk = addUser(grant([...reports, 'finance_report', 'income_list', 'expenditure_list'], ['show']))
+  const clerk = addUser(
+    rightsFor([...reports, 'finance_report', 'income_list', 'expenditure_list'], ['show']),
+  )
   const classes = Object.fromEntries(
     Object.entries(hidden).map(([name, id]) => [name, { mode: 2, items: [{ data_id: id, data_name: '' }] }]),
   )

@@ -10,7 +10,10 @@ import { addStockStep } from '../../records/goods/stockSteps'
 
 export const dependsOn = ['products', 'trade']
 
-/** Adds other inbound and outbound orders, transfers, stocktakes, and a product with serial numbers. */
+/**
+ * Adds demo data: other inbound and outbound orders, transfers, stocktakes, and a product with serial numbers. Requires the
+ * demo data of the features in `dependsOn`.
+ */
 export function seedDemo({ daysAgo, bookOn }: SeedContext): void {
   const start = bookOn(daysAgo(120))
   const warehouseId = (warehouse_name: string) => start.first(warehouse, { warehouse_name })!.id

@@ -17,7 +17,7 @@ import {
   requireUniqueCustomFields,
 } from '../../records/masterData/customFieldValues'
 import { type Product, product } from '../../records/goods/products'
-import { canSeePricesInForms } from '../../records/goods/productReply'
+import { priceVisibility } from '../../records/goods/productReply'
 import { type OtherOrder, inbound, otherOrderSides, outbound } from '../../records/goods/stockOrders'
 import {
   listMovedSerials,
@@ -50,7 +50,7 @@ const hiddenPrices = { amount: '', purchase_price: '', tax: '' }
 function toOrderReply(side: Side, order: OtherOrder, context: Context) {
   const { book, hasRight } = context
   const { kind, stepType, step } = side
-  const canSeePrices = canSeePricesInForms(context).purchase
+  const canSeePrices = priceVisibility(context).purchase
   const [remaining, stock] = [remainingQuantities(book, order), lineStockLookup(book, order.warehouse_id)]
   const canEdit = hasRight(`${kind.module!}.edit`) && !order.is_recyclebin
   const toFlag = (isAllowed: boolean) => (isAllowed ? '1' : '0')
@@ -86,7 +86,7 @@ function toOrderReply(side: Side, order: OtherOrder, context: Context) {
 
 function listOrders({ kind, ...side }: Side, fields: RequestFields, context: Context) {
   const { book } = context
-  const canSeePrices = canSeePricesInForms(context).purchase
+  const canSeePrices = priceVisibility(context).purchase
   const { rows, count, amount, quantity } = book.list(kind, {
     where: {
       warehouse_id: Number(fields.warehouse_id) > 0 ? fields.warehouse_id : undefined,

@@ -14,7 +14,7 @@ import { categorySubtreeIds } from '../../records/goods/productCategories'
 import { type Product, product, warehouse } from '../../records/goods/products'
 import { productListOrder } from '../../records/goods/productLists'
 import { serialNumber } from '../../records/goods/serialNumbers'
-import { canSeePrices } from '../../records/goods/productReply'
+import { stockReportPriceVisibility } from '../../records/goods/productReply'
 import { stockFlowNames, stockFlows } from '../../records/goods/stockLedger'
 import { withPurchasePrice } from '../../records/goods/costPrices'
 
@@ -109,7 +109,7 @@ function stockWarnings({ keyword, ...page }: RequestFields, context: Context) {
     .toSorted((a, b) => a.stock_count - b.stock_count || a.id - b.id)
   const { size, offset } = parsePage(page)
   const id = outsideLimits.slice(offset, offset + size).map((record) => record.id)
-  const canSee = canSeePrices(context)
+  const canSee = stockReportPriceVisibility(context)
   return {
     ProductList: book.all(product, { where: { id }, order: 'stock_count' }).map((each) => ({
       ...toProductRow(withPurchasePrice(book, each)),
@@ -217,7 +217,7 @@ function listStockMovements(fields: RequestFields, context: Context) {
      order by e.date desc, e.record desc, e.party, e.item`,
     { ...values, size, offset },
   )
-  const canSeePurchasePrice = canSeePrices(context).purchase
+  const canSeePurchasePrice = stockReportPriceVisibility(context).purchase
   return {
     ProductList: rows.map((movement) => {
       const { item, party, flow, quantity } = movement

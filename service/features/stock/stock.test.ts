@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
-import { type Rights, clearDatasets, grant, dryRun } from '../../core'
+import { type Rights, clearDatasets, rightsFor, dryRun } from '../../core'
 import { type TestCompany, type Reply, openCompany } from '../../testing'
 import { category } from '../../records/masterData/categories'
 import { counterparty } from '../../records/masterData/counterparties'
@@ -142,7 +142,7 @@ test('rejects stock steps and postings for records that were changed meanwhile',
 
 test('hides prices from users without the right to see them', () => {
   const clerk = opened.addUser(
-    grant(['stock_outbound_list', 'stock_check', 'stock_purchase_bill'], ['show', 'view']),
+    rightsFor(['stock_outbound_list', 'stock_check', 'stock_purchase_bill'], ['show', 'view']),
   )
   const outboundId = save('SaveOutbound', order(line(pot, 1, { purchase_price: 9 })))
   const seen = clerk.ask('StockService.GetOutboundInfo', { outboundId }).outboundInfo
@@ -438,7 +438,7 @@ test('the stock balance adds up the filtered products, and stock warnings list t
   expect(all).toMatchObject({ total_stock_count: 12, total_stock_balance: '150.00', RecordCount: 2 })
   expect(all.ProductList.map((each: Reply) => each.stock_count)).toEqual([2, 10])
   expect(ask('StockService.GetStockBalance', { warehouse_id: shop })).toMatchObject({ total_stock_count: 0 })
-  const clerk = opened.addUser(grant(['stock_balance'], ['show'])).ask('StockService.GetStockBalance')
+  const clerk = opened.addUser(rightsFor(['stock_balance'], ['show'])).ask('StockService.GetStockBalance')
   expect([clerk.total_stock_balance, clerk.ProductList[0].purchase_price]).toEqual(['', ''])
 
   const warned = () => rows('GetStockForewarn', 'ProductList').map((each) => each.product_name)
@@ -547,11 +547,14 @@ test('users with rights to other inbound or outbound orders can move goods of do
     })
   }
   const lists = ['sale', 'sale_refund', 'purchase', 'purchase_refund'] as const
-  const looking = grant(
+  const looking = rightsFor(
     lists.map((name) => `stock_${name}_list` as const),
     ['show', 'view'],
   )
-  const [into, out] = [grant(['stock_inbound_list'], ['edit']), grant(['stock_outbound_list'], ['edit'])]
+  const [into, out] = [
+    rightsFor(['stock_inbound_list'], ['edit']),
+    rightsFor(['stock_outbound_list'], ['edit']),
+  ]
   expect(allowedSteps(looking)).toEqual([])
   expect(allowedSteps({ ...looking, ...out })).toEqual([1, 4])
   expect(allowedSteps({ ...looking, ...into })).toEqual([2, 3])
@@ -566,9 +569,9 @@ test('reports show prices only with the right to product prices, and link only r
   const step = { op_type: 6, data_id: outboundId, [`stock_inout_sn_${id}_${fridge}`]: 'A1' }
   ask('StockService.StockInOut', step)
   ask('StockService.SaveProduct', { productId: pot, open_stock_forewarn: 1, stock_min: 11 })
-  const visibleInReports = (...more: Parameters<typeof grant>) => {
-    const reports = grant(['stock_inventory', 'stock_forewarn', 'stock_product_list'], ['show'])
-    const clerk = opened.addUser({ ...reports, ...grant(...more) }).ask
+  const visibleInReports = (...more: Parameters<typeof rightsFor>) => {
+    const reports = rightsFor(['stock_inventory', 'stock_forewarn', 'stock_product_list'], ['show'])
+    const clerk = opened.addUser({ ...reports, ...rightsFor(...more) }).ask
     const { ProductList: moved, ...totals } = clerk('StockService.GetStockInventory')
     expect(totals).toMatchObject({ RecordCount: 3, total_outbound_count: 1 })
     const [warned] = clerk('StockService.GetStockForewarn').ProductList

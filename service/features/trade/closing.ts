@@ -16,7 +16,7 @@ import {
   parseCardPayment,
   snapshotCard,
   updateMemberCard,
-  reverseCardEntries,
+  deleteCardEntries,
 } from '../../records/members/cardPayment'
 import { removeStockSteps } from '../../records/goods/stockSteps'
 import { expenditure } from '../../records/money/bills'
@@ -29,9 +29,9 @@ import { memberConsumptionType } from '../../records/money/billSettlement'
 // this creates, so they are deleted when it is reopened.
 
 /**
- * Closes (completes) a sales or purchase document: books what is paid now, books the rest as a debt, and moves the goods.
- * `fields` is the request of the payment page, which contains the document's id. Returns the closed document. Refuses a
- * document that isn't approved, is already closed, or delivers a contract.
+ * Closes a sales or purchase document: records its payment, turns the unpaid rest into a debt, and moves the goods. `fields`
+ * is the request of the payment page, with the document's id. Returns the closed document. Refuses a document that isn't
+ * approved, is already closed, or belongs to a contract.
  */
 export function closeDocument(
   { book }: Pick<Context, 'book'>,
@@ -58,7 +58,7 @@ export function closeDocument(
   const [debt] = book.setOwned(document, debts.kind, paymentRecords.debts)
   if (debt && op_type === 2) {
     const source = relation_id ? book.unrestricted.find(kind, relation_id) : undefined
-    offsetCredit(book, debts, debt.id, { first: source?.debt_id, owner: document })
+    offsetCredit(book, debts, debt.id, { firstDebtId: source?.debt_id, owner: document })
   }
   if (kind === sales) updateMemberCard(book, document, card, payment)
   closeAndMoveGoods(book, side, book.patch(kind, id, { debt_id: debt?.id ?? 0 }))
@@ -87,7 +87,7 @@ function reopenDocument({ book }: Context, side: TradeSide, fields: RequestField
   book.setOwned(document, debts.kind, [])
   const former_commissions = listManualCommissions(book, document)
   book.setOwned(document, commission, [])
-  if (kind === sales) reverseCardEntries(book, document)
+  if (kind === sales) deleteCardEntries(book, document)
   book.patch(kind, document.id, {
     order_status: orderStatuses.tentative,
     debt_id: 0,

@@ -26,7 +26,10 @@ interface DocumentChanges {
   department_id?: number
 }
 
-/** Creates sales and purchases of the last months, in all states and with all ways of payment. */
+/**
+ * Adds demo data: sales and purchases in all states and with all ways of payment. Requires the demo data of the features in
+ * `dependsOn`.
+ */
 export const seedDemo: Seeder = ({ administrator, daysAgo, bookOn }) => {
   const { user } = administrator
   const start = bookOn(daysAgo(120))

@@ -19,7 +19,7 @@ import { createCustomFieldFormatter } from '../../records/masterData/customField
 import { findProductUnit } from '../../records/goods/goodsLines'
 import { type Product, product } from '../../records/goods/products'
 import { isKeptInStock } from '../../records/goods/stockLedger'
-import { canSeePricesInForms, unitPrices } from '../../records/goods/productReply'
+import { priceVisibility, unitPrices } from '../../records/goods/productReply'
 import { unitDecimalsLookup } from '../../records/goods/unitDecimals'
 import {
   movesBySerialNumber,
@@ -27,7 +27,7 @@ import {
   stockStepRights,
   remainingQuantities,
 } from '../../records/goods/stockSteps'
-import { listLinkedDeals, maskLinkedAmounts, canReceiveAmounts } from '../../records/deals/dealLinks'
+import { listLinkedDeals, maskLinkedAmounts, canSendAmounts } from '../../records/deals/dealLinks'
 import { calculateCostsAndCommissions } from '../../records/deals/lineCosts'
 import { profitEditFlag, canSeeProfit } from '../../records/deals/profit'
 import { listDealMoney } from '../../records/deals/dealMoney'
@@ -57,7 +57,7 @@ function toLineReplies(context: Context, { name, stockMoves: moves }: TradeSide,
     name === 'sales'
       ? calculateCostsAndCommissions(book, document, settings.sales_order_cost_type)
       : product_list
-  const canSeeCost = canSeePricesInForms(context).purchase
+  const canSeeCost = priceVisibility(context).purchase
   const move = moves[parseOpType(document)]
   const remaining = remainingQuantities(book, document, move)
   const decimalsOf = unitDecimalsLookup(book)
@@ -236,7 +236,7 @@ const getDocumentInfo = (
   convertOption?: string,
 ) => {
   const reply = toDetailReply(side, document, context)
-  if (!canReceiveAmounts(context, { kind: side.kind, record: document })) return hideAllAmounts(reply)
+  if (!canSendAmounts(context, { kind: side.kind, record: document })) return hideAllAmounts(reply)
   const targetSide = side === sales ? purchase : sales
   const includesConverted = convertOption === '1' && context.hasRight(`${targetSide.modules[1]}.add`)
   return includesConverted

@@ -7,7 +7,7 @@ import {
   balances,
   clearDatasets,
   company as companies,
-  grant,
+  rightsFor,
   periodLock,
 } from '../../core'
 import { rebuildAll } from '../../core/rebuild'
@@ -445,7 +445,7 @@ test('a stored document keeps its lines, records price changes, and waits for ap
     product_list: [{ id: stored.id }, {}],
     quoted_price_list: [{ product_name: '花盆', old_price: 7, new_price: 8 }],
   })
-  const chief = addUser(grant(['stock_purchase_list'], ['show', 'view']))
+  const chief = addUser(rightsFor(['stock_purchase_list'], ['show', 'view']))
   const user_list = [{ user_id: chief.id, user_name: '', audit_user_group_id: 0 }]
   book.save(auditSetting, { workflow_type: 12, audit_mode: 1, audit_user_list: user_list })
   const waits = buy(1)
@@ -481,14 +481,14 @@ test("an order can't be closed in a locked month, and a closed one can't be move
 
 test('each kind of document has its own rights, and quotations can be limited to their creator', () => {
   const { ask, addUser, head, line, book, company, sell, stock } = openShop()
-  const quoting = addUser(grant(['stock_quotation_list'], ['show', 'view', 'add']))
+  const quoting = addUser(rightsFor(['stock_quotation_list'], ['show', 'view', 'add']))
   const quote = { ...head, op_type: 1, order_status: 0, product_data: [line(1)] }
   const { id } = quoting.ask('StockService.SaveSales', quote)
   expect(() => quoting.ask('StockService.SaveSales', { ...quote, order_status: undefined })).toThrow(
     '暂无该权限',
   )
   // An order doesn't become a quotation, whatever the request says.
-  const changing = addUser(grant(['stock_quotation_list']))
+  const changing = addUser(rightsFor(['stock_quotation_list']))
   const salesId = sell(1)
   expect(() => changing.ask('StockService.SaveSales', { ...quote, order_status: '' })).toThrow('暂无该权限')
   expect(() => changing.ask('StockService.SaveSales', { ...quote, salesId })).toThrow('暂无该权限')
@@ -501,7 +501,7 @@ test('each kind of document has its own rights, and quotations can be limited to
   expect(() => quoting.ask('StockService.GetSalesInfo', { salesId: sold })).toThrow('暂无该权限')
   expect(() => stock('GetSalesInfo', { salesId: sold + 1000 })).toThrow('数据不存在或已被删除')
   expect(stock('GetSalesList', { op_type: 1 }).RecordCount).toBe(1)
-  const other = addUser(grant(['stock_quotation_list'], ['show', 'view']))
+  const other = addUser(rightsFor(['stock_quotation_list'], ['show', 'view']))
   const seen = () => other.ask('StockService.GetSalesList', { op_type: 1, order_status: 0 }).RecordCount
   expect(seen()).toBe(1)
   company.patch(accountBook, book.id, { is_show_quotation_self: 1 })
@@ -538,8 +538,8 @@ test('users without the right get no amounts of documents, unless a form needs t
   const { addUser, sell, receive, buy } = openShop()
   const salesId = sell(2)
   receive(salesId, 15)
-  const seen = (...operations: Parameters<typeof grant>[1] & object) => {
-    const clerk = addUser(grant(['stock_sale_list'], ['show', 'view', ...operations]))
+  const seen = (...operations: Parameters<typeof rightsFor>[1] & object) => {
+    const clerk = addUser(rightsFor(['stock_sale_list'], ['show', 'view', ...operations]))
     const { SalesList, total_amount } = clerk.ask('StockService.GetSalesList', { op_type: 1 })
     const { salesInfo } = clerk.ask('StockService.GetSalesInfo', { salesId })
     const [line] = salesInfo.product_list
@@ -555,7 +555,7 @@ test('users without the right get no amounts of documents, unless a form needs t
   expect(seen('viewfinanceinfo')).toEqual(['20.00', '20.00', '20.00', '15.00', 10, 2])
 
   buy(2)
-  const buyer = addUser(grant(['stock_purchase_list'], ['show', 'viewfinanceinfo']))
+  const buyer = addUser(rightsFor(['stock_purchase_list'], ['show', 'viewfinanceinfo']))
   const { PurchaseList, total_amount } = buyer.ask('StockService.GetPurchaseList', { op_type: 1 })
   expect(total_amount).toBe(PurchaseList[0].total_amount)
 })
@@ -581,7 +581,7 @@ test('the lines of a sale contain cost prices, commissions and installation fees
   receive(id, 0)
   pay(buy(1, { product_data: [{ product_id: pot, unit: '个', quantity: 1, purchase_price: 9 }] }), 0)
   expect(line().purchase_price).toBe(7)
-  const clerk = addUser(grant(['stock_sale_list'], ['show', 'view', 'add']))
+  const clerk = addUser(rightsFor(['stock_sale_list'], ['show', 'view', 'add']))
   expect(
     clerk.ask('StockService.GetSalesInfo', { salesId: id }).salesInfo.product_list[0].purchase_price,
   ).toBe(0)

@@ -1,27 +1,30 @@
-import { Book, type Rights, grant, role, sessions, user } from '../../core'
+import { Book, type Rights, rightsFor, role, sessions, user } from '../../core'
 import type { Seeder } from '../../sampleData'
 import { account } from '../../records/masterData/accounts'
 import { project } from '../../records/masterData/projects'
 
 export const dependsOn = ['projects']
 
-const basicRights = grant(['customer_list', 'payment_account', 'project_list'], ['show', 'view'])
-const billRights = grant(['income_list', 'expenditure_list'], ['show', 'view', 'add', 'edit'])
+const basicRights = rightsFor(['customer_list', 'payment_account', 'project_list'], ['show', 'view'])
+const billRights = rightsFor(['income_list', 'expenditure_list'], ['show', 'view', 'add', 'edit'])
 /** For shop assistants: they see sale prices, but no cost prices. */
 const tradeRights = {
-  ...grant(
+  ...rightsFor(
     ['stock_sale_list', 'stock_sale_refund_list'],
     ['show', 'view', 'add', 'edit', 'viewfinanceinfo', 'payment'],
   ),
-  ...grant(['stock_product_list'], ['show', 'view', 'add', 'edit', 'viewsaleprice']),
-  ...grant(
+  ...rightsFor(['stock_product_list'], ['show', 'view', 'add', 'edit', 'viewsaleprice']),
+  ...rightsFor(
     ['stock_purchase_list', 'stock_balance', 'stock_inventory', 'stock_allocation', 'stock_check'],
     ['show', 'view', 'add', 'edit'],
   ),
 }
-const formRights = grant(['workflow_instance_list'], ['show', 'view', 'add', 'edit', 'delete'])
+const formRights = rightsFor(['workflow_instance_list'], ['show', 'view', 'add', 'edit', 'delete'])
 
-/** Adds users with different rights and data permissions, one of them locked; a role, and templates of rights. */
+/**
+ * Adds demo data: users with different rights and data permissions, a role, and templates of rights. Requires the demo data
+ * of the features in `dependsOn`.
+ */
 export const seedDemo: Seeder = ({ administrator, bookOn, daysAgo }) => {
   const { company, user: founder } = administrator
   const companyBook = new Book(company.db, company.id, { ...company.actor, now: `${daysAgo(40)} 11:00:00` })

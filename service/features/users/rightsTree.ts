@@ -161,7 +161,7 @@ const parentNode = (title: string, type: string, child: Node[]): Node => ({
   child,
 })
 
-/** Returns the tree of all rights for the form in which they are edited, with those in `rights` checked. */
+/** Returns the tree of all rights for a form. The granted `rights` are checked. */
 export const buildRightsTree = (rights: Rights = {}): Node[] =>
   groups.map(([title, modules]) =>
     parentNode(
@@ -183,10 +183,7 @@ export const buildRightsTree = (rights: Rights = {}): Node[] =>
 
 const parseNodes = (nodes: unknown = []): Node[] => parseList(nodes, 'role_values')
 
-/**
- * Returns the rights that are checked in a tree of rights. `json` is the tree from `buildRightsTree`, as the form sends it
- * back. Unknown modules and operations are ignored.
- */
+/** Returns the rights that are checked in a tree from `buildRightsTree`, which the form sends back as JSON. */
 export function parseRightsTree(json: string | undefined): Rights {
   const checked = new Set(
     parseNodes(json ?? '').flatMap((group) =>

@@ -4,7 +4,7 @@ import {
   accountBook,
   auditSetting,
   company as companies,
-  grant,
+  rightsFor,
   logOperation,
   canDecide,
   message,
@@ -104,7 +104,7 @@ test('a user is created in four steps, and changed rights and locks apply at onc
 test('checking an approver applies to the listed departments, and to pending approvals', () => {
   const { book, addUser } = company
   const [sales, marketing] = book.all(department, { order: 'id' }).map(({ id }) => id)
-  const rights = grant(['income_list'], ['show'])
+  const rights = rightsFor(['income_list'], ['show'])
   const [ann, ben, cat] = [addUser(rights).id, addUser(rights).id, addUser(rights).id]
   const setting = book.getOrCreate(auditSetting, { workflow_type: 1, module_id: 0 }).id
   const by = (item_id: number, user_id: number) => ({
@@ -196,7 +196,7 @@ test('administrators change other users, each user changes his own name, and nob
 test('switching between rights of users and rights of roles keeps both', () => {
   const { db, book } = company
   const { id } = addUser()
-  const rights = grant(['income_list'], ['show'])
+  const rights = rightsFor(['income_list'], ['show'])
   const { RoleInfo } = ask('UserService.SaveRole_Step1', { role_id: 0, role_name: '会计', remark: '' })
   const role_id = RoleInfo.id
   ask('UserService.SaveRole_Step2', { role_id, book_list: [{ book_id: book.id, is_checked: 1 }] })
@@ -220,7 +220,7 @@ test('switching between rights of users and rights of roles keeps both', () => {
     new Book(db, 0, book.actor).patch(companies, company.company.id, { user_manage_mode })
   expect(granted()).toEqual(rights)
   mode(2)
-  expect(granted()).toEqual(grant(['payable_list'], ['show']))
+  expect(granted()).toEqual(rightsFor(['payable_list'], ['show']))
   company.company.save(accountBook, { book_name: '门店' })
   expect(addUser('xiaomi', { role_id }).book_list).toMatchObject([{ is_checked: 1 }, { is_checked: 0 }])
   expect(() => ask('UserService.DeleteRole2', { role_id })).toThrow('该角色已被使用')
@@ -232,7 +232,7 @@ test('switching between rights of users and rights of roles keeps both', () => {
 })
 
 test('data permissions restrict the lists and totals of a user', () => {
-  const clerk = company.addUser(grant(['income_list', 'payment_account'], ['show']))
+  const clerk = company.addUser(rightsFor(['income_list', 'payment_account'], ['show']))
   const [cash] = company.book.all(account, { order: 'sort_id' })
   const info = () => ask('UserService.GetUserInfo', { id: clerk.id, book_id: company.book.id }).UserInfo
   const save = (fields: object) => ask('UserService.SaveUser_Step5', { id: clerk.id, ...fields })
@@ -277,7 +277,7 @@ test('hiding a handler also hides the employee of the same name', () => {
     (category_name) => book.save(category, { category_type: 'sponsor', category_name }).id,
   )
   const staff = book.save(employee, { real_name: '林青', status: 1 }).id
-  const clerk = company.addUser(grant(['income_list'], ['show']))
+  const clerk = company.addUser(rightsFor(['income_list'], ['show']))
   const bills = () => clerk.ask('FinanceService.GetIncomeList').RecordCount
   const before = bills()
   for (const sponsor_id of [handler, other, staff])
@@ -344,7 +344,7 @@ test('a hidden record can’t be used by writing its id in another form', () => 
     number,
     number,
   ]
-  const clerk = company.addUser(grant(['income_list'], ['add', 'view']))
+  const clerk = company.addUser(rightsFor(['income_list'], ['add', 'view']))
   const classes = { paytype: { mode: 1, items: [{ data_id: cash, data_name: '' }] } }
   const scope = { classes, is_restrict_project_data: 0, is_restrict_department_data: 0 }
   company.company.patch(user, clerk.id, { scopes: { [book.id]: scope } })
@@ -362,7 +362,7 @@ test('a hidden record can’t be used by writing its id in another form', () => 
 
 test('without the last approver for records without a department, the administrator decides on them', () => {
   const { book, addUser } = company
-  const { id } = addUser(grant(['income_list'], ['show']))
+  const { id } = addUser(rightsFor(['income_list'], ['show']))
   const { id: setting } = book.getOrCreate(auditSetting, { workflow_type: 1, module_id: 0 })
   const user_list = [{ user_id: id, user_name: '', audit_user_group_id: 0 }]
   const [item_id = 0] = book.ids(department, { order: 'id' })

@@ -10,9 +10,8 @@ import { type TradeSide, parseOpType } from './tradeSides'
 // To close a document, first its money is booked (`payment.ts`), then its goods move, with their cost prices.
 
 /**
- * Closes a document without booking money: calculates its cost prices and commissions, and moves its goods. The settings of
- * the book decide whether goods move now, later (when a user records each shipment or delivery) or never. Returns the closed
- * document.
+ * Closes a document without recording a payment: calculates cost prices and commissions, and moves the goods. Returns the
+ * closed document. Depending on the book's settings, the goods move now, with later shipments, or never.
  */
 export function closeAndMoveGoods(book: Book, side: TradeSide, document: Document): Document {
   const { settings } = book

@@ -44,9 +44,8 @@ interface Line extends LineCommissions {
 }
 
 /**
- * Calculates the sales commission and the installation fee of a line from the settings of its product: a fixed amount per
- * base unit, or a percentage of the line's amount. The `seller` gets the sales commission, the installer set in the product
- * gets the installation fee. `ratio` is the number of base units in the line's unit.
+ * Calculates the sales commission and the installation fee of a line from the settings of its product. The `seller` gets the
+ * commission, the product's installer gets the fee. `ratio` is the number of base units in the line's unit.
  */
 export function calculateLineCommissions(
   product: Product,
@@ -73,10 +72,7 @@ export function calculateLineCommissions(
   }
 }
 
-/**
- * Calculates the commissions for goods that are returned: the share of `soldLine` that belongs to the `returned` quantity.
- * The amounts are positive. `ratio` is the number of base units in a line's unit.
- */
+/** Calculates the commissions for returned goods, in proportion to the sold quantity. The amounts are positive. */
 export function calculateReturnedCommissions(
   soldLine: Line,
   returned: Pick<Line, 'quantity' | 'ratio'>,
@@ -151,10 +147,10 @@ export const listManualCommissions = (book: Book, deal: Pick<BaseRecord, 'id'>) 
   book.getOwned(deal, commission).filter(({ earning }) => !earning)
 
 /**
- * Replaces the commission records of a document or contract (`deal`). Each employee gets one record for each type of
- * commission, with the sum of the lines. The `manualCommissions`, which users have entered, are saved in addition; by
- * default, the stored ones stay. `number` is the document number, for the remark. `returned` makes the calculated amounts
- * negative.
+ * Recalculates the commissions of a document or contract from its lines, and saves them. Call it whenever the lines change.
+ * - `number`: the document number, for the remark
+ * - `returned`: true for a return, whose commissions are negative
+ * - `manualCommissions`: commissions that users have entered. By default, the stored ones are kept.
  */
 export function updateCommissions(
   book: Book,

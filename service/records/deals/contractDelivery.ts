@@ -6,8 +6,8 @@ import type { TradeSide } from './tradeSides'
 // An order may deliver a contract, as a whole or in part. The order moves the goods; the money is booked for the contract.
 
 /**
- * Returns the contract with this id, for an order that delivers its goods. Returns undefined if the id is empty or 0.
- * Refuses a contract that isn't approved.
+ * Returns the approved contract for an order that delivers goods of this contract. Returns undefined if `contractId` is
+ * empty or 0. Refuses a contract that isn't approved.
  */
 export function findContractToDeliver(
   book: Book,
@@ -21,9 +21,9 @@ export function findContractToDeliver(
 }
 
 /**
- * Builds the lines of an order that delivers a contract from the lines in the request. Unit, specification and type of the
- * goods come from the contract. Leaves out lines with quantity 0, and refuses products that aren't in the contract. If the
- * order already exists, pass it as `storedOrder`.
+ * Builds the lines of an order that delivers goods of a contract. Product type, specification and unit come from the
+ * contract. Leaves out lines with quantity 0. Refuses products that aren't in the contract. Omit `storedOrder` for a new
+ * order.
  */
 export function toContractDeliveryLines(
   { product_list }: Contract,

@@ -27,10 +27,7 @@ interface Contract {
   product_list: { id: number; quantity: number }[]
 }
 
-/**
- * Returns the ledger postings of an approved contract: the amount that has to be booked, and the quantities that have to be
- * delivered.
- */
+/** Returns the ledger postings of an approved contract: the amount to be paid, and the quantities to be delivered. */
 export const contractEffects = (contract: Contract): Effect[] => [
   {
     ledger: 'contract.money',
@@ -49,8 +46,8 @@ interface Delivery {
 }
 
 /**
- * Returns the ledger postings of an order that delivers a contract. They subtract the order's quantities from what the
- * contract still has to deliver.
+ * Returns the ledger postings of an order that delivers goods of a contract. The order's quantities reduce what the contract
+ * still has to deliver.
  */
 export const contractDeliveryEffects = ({ contract_id, quantity, product_list }: Delivery): Effect[] => [
   { ledger: 'contract.goods', item: contract_id, quantity: -quantity, flow: contractFlows.delivered },

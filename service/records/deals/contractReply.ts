@@ -23,7 +23,7 @@ const deliveryStatus = ({ audit_status, goods_delivered, goods_balance }: Contra
   return goods_balance ? deliveryStatuses.partial : deliveryStatuses.done
 }
 /**
- * Returns the query conditions for contracts with this delivery status: 1 tentative, 11 in approval, 2 not started, 3 partly
+ * Returns the query conditions for contracts with a delivery status: 1 tentative, 11 in approval, 2 not started, 3 partly
  * delivered, 4 delivered. Any other value returns {}, which matches all contracts.
  */
 export function deliveryStatusFilter(status: string | undefined): object {
@@ -40,8 +40,8 @@ export function deliveryStatusFilter(status: string | undefined): object {
 const quoteTexts = ['', '已发送报价单', '报价已修改']
 
 /**
- * Converts a contract, without its lines, for lists and detail pages. In the result, `amount_balance` is the amount that
- * isn't booked yet, `deliver_quantity` the delivered quantity, and fields ending in `_cn` are texts for the status.
+ * Converts a contract for lists and detail pages, without its lines. `amount_balance` is the amount for which no payment or
+ * debt exists yet.
  */
 export function toContractReply(contract: Contract) {
   const {

@@ -48,7 +48,7 @@ export type Contract = StoredRecord<typeof shape>
 export type ContractLine = Contract['product_list'][number]
 
 /**
- * Returns the amount of a contract for which no bill or debt is booked yet, in yuan. Until the contract is approved, that is
+ * Returns the amount of a contract for which no payment or debt exists yet, in yuan. Until the contract is approved, this is
  * its total.
  */
 export const openContractAmount = ({ audit_status, total_amount, amount_balance }: Contract) =>

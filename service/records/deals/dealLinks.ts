@@ -29,14 +29,10 @@ function moneyModules({ kind, record }: Pick<LinkedRecord, 'kind' | 'record'>): 
 }
 
 /**
- * Returns whether the service may send this user the amounts of a document or contract. The user needs the right to view
- * amounts, or to add, edit or settle such records, since their forms contain amounts. Always true for quotations, members'
- * orders and other kinds of record.
+ * Returns whether replies to this user may contain the amounts of a document or contract. The right to view, add, edit or
+ * settle such records is enough. Always true for quotations, members' orders and other kinds of record.
  */
-export function canReceiveAmounts(
-  { hasRight }: Context,
-  deal: Pick<LinkedRecord, 'kind' | 'record'>,
-): boolean {
+export function canSendAmounts({ hasRight }: Context, deal: Pick<LinkedRecord, 'kind' | 'record'>): boolean {
   const modules = moneyModules(deal)
   const { order_status, is_member_order } = deal.record as unknown as Document
   const isContract = contractKinds.includes(deal.kind.name)
@@ -92,9 +88,9 @@ export const listLinkedDeals = (context: Context, record: BaseRecord, by: string
     .map((deal) => maskLinkedAmounts(context, deal, toLinkRow(deal)))
 
 /**
- * Returns reply fields that list the documents and contracts related to a bill or debt. `sales_list`, `purchase_list` and
- * `contract_list` contain those that it belongs to, `sales_profit_list` and `contract_profit_list` those that include it in
- * their profit. Leaves out records that the user can't open.
+ * Returns reply fields that list the documents and contracts of a bill or debt. Leaves out records that the user can't open.
+ * - `sales_list`, `purchase_list` and `contract_list`: the bill or debt belongs to these records.
+ * - `sales_profit_list` and `contract_profit_list`: the profit of these records includes the bill or debt.
  */
 export function listDealsOfBill(context: Context, record: BaseRecord) {
   return {

@@ -17,9 +17,10 @@ const row = ({ id, date, detail }: Booked, category_name: string, amount: number
 })
 
 /**
- * Lists the payments and debts of a document or contract for its detail page. `bookedBills` and `bookedDebts` are the
- * records that were saved for it; later payments of these debts are added. Returns `paid`, the total of approved payments in
- * yuan, and `lists`, the lists of the reply by field name. `lists` contains only records that the user can open.
+ * Lists the payments and debts of a document or contract for its detail page. Pass the bills and debts that were saved with
+ * the document or contract. Later payments of these debts are added. Result:
+ * - `paid`: the total of approved payments, in yuan
+ * - `lists`: the lists by reply field, without records that the user can't open
  */
 export function listDealMoney(
   context: Context,

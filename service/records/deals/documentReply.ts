@@ -47,8 +47,8 @@ const serviceFields = [
 ] as const
 
 /**
- * Converts a document, without its lines, for lists and detail pages. In the result, `amount` is the paid amount,
- * `amount_balance` the open amount, and fields ending in `_cn` are texts for the status.
+ * Converts a document for lists and detail pages, without its lines. `amount` is the paid amount, `amount_balance` the open
+ * amount.
  */
 export function toDocumentReply({ kind }: TradeSide, document: Document) {
   const head = omit(
@@ -90,8 +90,8 @@ const isAmountField = (name: string) =>
   ])).has(name)
 
 /**
- * Returns a copy of a reply in which `replacement` replaces all amounts. For users without the right to see the amounts of a
- * document, contract or line. Amounts inside nested lists stay: `hideAllAmounts` hides these, too.
+ * Returns a copy of a reply in which `replacement` replaces all amounts, except in lists inside the reply. To hide the
+ * amounts in lists, too, use `hideAllAmounts`.
  */
 export const hideAmounts = <Reply extends object>(reply: Reply, replacement = ''): Reply => ({
   ...reply,
@@ -103,8 +103,8 @@ export const hideAmounts = <Reply extends object>(reply: Reply, replacement = ''
 })
 
 /**
- * Returns a copy of a document's or contract's reply in which all amounts are '', also those in its lists. The list of price
- * changes becomes empty. For users without the right to see amounts.
+ * Returns a copy of a document's or contract's reply in which all amounts are '', also in its lists. The list of price
+ * changes becomes empty.
  */
 export function hideAllAmounts<Reply extends object>(reply: Reply): Reply {
   const lists = Object.entries(reply).filter(([, value]) => Array.isArray(value)) as [string, object[]][]

@@ -170,9 +170,7 @@ const formerCardFields = {
     }),
   ),
 }
-/**
- * Returns the total `quantity` of lines, and `goods_names`: the names of their products as one text, separated by spaces.
- */
+/** Returns the total `quantity` of lines, and their product names as one text (`goods_names`), separated by spaces. */
 export const summarizeLines = (lines: { quantity: number; product_name: string }[]) => ({
   quantity: round(
     lines.reduce((sum, { quantity }) => sum + quantity, 0),
@@ -238,9 +236,9 @@ export const calculateLineCost = ({ cost, quantity }: Pick<DocumentLine, 'cost' 
 export const documentSign = ({ op_type }: { op_type: number }) => (op_type === 2 ? -1 : 1)
 
 /**
- * Returns the amount of a document that isn't paid or settled yet, in yuan. Until the document is closed, that is its total.
- * Returns 0 for an order that delivers a contract, since its money is booked for the contract. Negative if too much was
- * paid.
+ * Returns the unpaid amount of a document in yuan, negative if too much was paid.
+ * - Before the document is closed, this is its total.
+ * - For an order that delivers a contract, this is 0, since the contract is paid instead.
  */
 export const openDocumentAmount = (document: Document) => {
   const { total_amount, open_amount, order_status, contract_id } = document
@@ -361,7 +359,9 @@ const purchasePrices = (purchase: Document) =>
       )
     : []
 
-/** Returns whether the lines of a document may come from the purchase list. Only those of purchases may, not of returns. */
+/**
+ * Returns whether the lines of a document may come from the purchase list. This is only true for purchases, not for returns.
+ */
 export const usesPurchaseList = (side: DocumentSide, op_type: number) => side === 'purchase' && op_type === 1
 
 /**

@@ -57,16 +57,16 @@ export const getInvoiceSide = (invoice: { invoice_type?: unknown }): InvoiceSide
 
 type Bill = StoredRecord<any> & { payee_id: number }
 /**
- * Finds a bill, debt or contract that invoices can cover. `code` is the code of its kind: 1 income, 2 receivable, 3
- * expenditure, 4 payable, 5 contract. Returns the record as `bill`, its `kind`, and the `invoice_type`: 1 if the invoice
- * goes to a customer, 2 if it comes from a supplier. Refuses if there is no such record.
+ * Returns the bill, debt or contract that an invoice covers, as `bill`. Refuses the request if there is none. `kindCode` is
+ * 1 for income, 2 receivable, 3 expenditure, 4 payable, 5 contract. The returned `invoice_type` is 1 for an invoice to a
+ * customer, 2 for one from a supplier.
  */
-export function requireBillByCode(book: Book, id: string | undefined, code: string | undefined) {
+export function requireBillToInvoice(book: Book, id: string | undefined, kindCode: string | undefined) {
   for (const invoice_type of [1, 2] as const) {
     const { name: side, billCodes } = invoiceSides[invoice_type]
-    for (const [name, kindCode] of Object.entries(billCodes)) {
+    for (const [name, code] of Object.entries(billCodes)) {
       const kind = kinds.get(name)!
-      const bill = kindCode === Number(code) ? book.find(kind, id) : undefined
+      const bill = code === Number(kindCode) ? book.find(kind, id) : undefined
       if (bill) return { kind, bill: bill as Bill, side, invoice_type }
     }
   }

@@ -13,8 +13,8 @@ import { calculateCostPrice } from './productPrices'
 import { type Document, type DocumentLine, orderStatuses, sales } from './documents'
 
 /**
- * Returns a copy of the costs and commissions of a closed document's lines. Store it as `former_lines` when the document is
- * reopened: users may have corrected these values, so they are restored when the document is closed again.
+ * Returns the costs and commissions of a closed document's lines. Store the result as `former_lines` when the document is
+ * reopened. Closing the document again then restores values that users have corrected.
  */
 export function toFormerLines(book: Book, document: Document): Document['former_lines'] {
   const { employee_id, product_list } = document
@@ -48,11 +48,9 @@ const hasEnteredCommissions = (line: Document['former_lines'][number]) =>
     : line.sales_commission_amount + line.technical_installation_fee > 0
 
 /**
- * Calculates cost prices and commissions for the lines of a sales document that is being closed. Returns the new lines
- * without saving them. A return takes both values from the original sale. A reopened document keeps its cost prices, and for
- * unchanged lines the commissions that users have entered. An order that delivers a contract gets no commissions, since the
- * contract has them. `cost_type` is the source of cost prices: 1 latest purchase price, 2 average of all purchases, 3 always
- * 0.
+ * Returns the lines of a sales document with the cost prices and commissions for closing it. Saves nothing. Values that
+ * users corrected before the document was reopened are kept. `cost_type` is the source of new cost prices: 1 latest purchase
+ * price, 2 average of all purchases, 3 always 0.
  */
 export function calculateCostsAndCommissions(
   book: Book,

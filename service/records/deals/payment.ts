@@ -47,9 +47,8 @@ type PaidRecord = Pick<
 >
 
 /**
- * Reads from a request which accounts pay `amount` yuan: one account (`paytype_id`) or several (`paytype_list`). Returns an
- * entry for each account with its part of the amount and its handling charge. Refuses if the parts don't add up to `amount`,
- * an account is missing or a handling charge is invalid.
+ * Parses from a request how `amount` yuan are divided among accounts. Each returned entry contains an account, its part and
+ * its handling charge. Refuses missing accounts, invalid charges, and parts that don't add up to `amount`.
  */
 export function parsePaymentAccounts(
   { name }: TradeSide,
@@ -77,9 +76,10 @@ export function parsePaymentAccounts(
 }
 
 /**
- * Reads from a request how a document is paid: from accounts, from the counterparty's advance, or from the employee's petty
- * cash (purchases only). `total` is the amount to be paid in yuan. What isn't paid is returned as `openAmount` and becomes a
- * debt. Refuses payments above `total`. Books nothing.
+ * Parses from a request how a document is paid. Saves nothing. Refuses payments above `total` yuan. Result:
+ * - `accounts`: the amounts paid from or to accounts
+ * - `advance` and `pettyCash`: the amounts taken from the counterparty's advance and the employee's petty cash
+ * - `openAmount`: the unpaid rest, which becomes a debt
  */
 export function parsePayment(
   book: Book,
@@ -133,9 +133,9 @@ export function parsePayment(
 }
 
 /**
- * Builds the records for a payment that `parsePayment` has read, without saving them. Returns `bills`, one for each account
- * and for a used advance or petty cash, and `debts`, with one debt if an amount stays open. Amounts of a return are
- * negative.
+ * Builds the bills and debts for a payment from `parsePayment`, without saving them. Amounts of a return are negative.
+ * - `bills`: one for each account, and one for a used advance or petty cash
+ * - `debts`: one for the unpaid rest, if there is any
  */
 export function buildPaymentRecords(
   book: Book,

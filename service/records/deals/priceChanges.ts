@@ -7,8 +7,8 @@ type PriceField = 'sale_price' | 'purchase_price'
 type Line = { id: number; product_name: string; remark: string } & Partial<Record<PriceField, number>>
 
 /**
- * Returns the price changes of a document or contract, latest first: those that saving the `newLines` will make, then those
- * that are already stored. Saves nothing. `priceField` is the field of a line that contains the price.
+ * Returns all price changes of a document or contract, latest first: the stored ones, and those that `newLines` will make.
+ * Saves nothing. `stored` is the document or contract before the save.
  */
 export function collectPriceChanges(
   book: Book,

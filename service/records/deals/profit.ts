@@ -10,7 +10,7 @@ import {
   formatAmount,
 } from '../../core'
 import type { ModuleKey } from '../../../src/shared/rights'
-import { canSeePricesInForms } from '../goods/productReply'
+import { priceVisibility } from '../goods/productReply'
 import { listManualCommissions } from './commissions'
 import { calculateLineCost } from './documents'
 import { type ProfitLinkType, type HasProfitLinks, profitLinkKinds, sumProfitLinks } from './profitLinks'
@@ -23,11 +23,11 @@ import type { LineCommissions } from './commissions'
  * see purchase prices.
  */
 export const canSeeProfit = (context: Context, module: ModuleKey) =>
-  context.hasRight(moneyRight(module, 'viewfinanceinfo')) && canSeePricesInForms(context).purchase
+  context.hasRight(moneyRight(module, 'viewfinanceinfo')) && priceVisibility(context).purchase
 
 /**
- * Returns the reply field `commission_edit`: '1' if the user can edit the profit of this document or contract, such as its
- * commissions, else '0'. `module` is the module of the record, whose edit right the user needs.
+ * Returns the reply field `commission_edit`: '1' if the user can edit the profit of a document or contract, else '0'.
+ * `module` is the module whose edit right the user needs.
  */
 export const profitEditFlag = (
   { hasRight, book }: Context,
@@ -62,9 +62,9 @@ interface ProfitOptions {
 }
 
 /**
- * Calculates the profit of a document or contract, with all amounts from which it results. They are formatted texts in yuan,
- * negative for a return. `includesTax`: the tax of a sale counts as income. `amountBeforeTax` is the total of the lines
- * without tax; if it is missing, the tax is calculated from `deal.tax_amount`.
+ * Calculates the profit of a document or contract, with the income and expenses that it consists of. All amounts are
+ * formatted texts in yuan, negative for a return. With `includesTax`, the tax of a sale counts as income. The tax is
+ * calculated from `amountBeforeTax`, the total of the lines without tax, or by default from `deal.tax_amount`.
  */
 export function calculateProfitSheet(
   book: Book,

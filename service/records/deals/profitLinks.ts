@@ -50,10 +50,7 @@ export interface HasProfitLinks {
 
 /** The item is the linked record, so that its page can find the documents that count it. */
 defineLedger('profit')
-/**
- * Returns the ledger postings for the records that a document or contract includes in its profit. With these postings, the
- * page of a bill can list the documents that include it.
- */
+/** Returns the ledger postings that link a document or contract to the records included in its profit. */
 export const profitLinkEffects = ({ profit_links }: HasProfitLinks): Effect[] =>
   profit_links.map(({ relation_id: item, relation_type: flow }) => ({
     ledger: 'profit',
@@ -70,10 +67,9 @@ interface Deal extends HasProfitLinks {
 }
 
 /**
- * Lists the records that users have linked to a document or contract, so that its profit includes them. `type`: 1
- * expenditures, 2 income, 3 payables, 4 receivables, 6 purchases. `amount` is what a record adds to the profit in yuan,
- * without money that the profit already contains through another record. Leaves out records that the user of `book` can't
- * see.
+ * Lists the records of one type that users have included in the profit of a document or contract. Leaves out records that
+ * the user can't see. `type`: 1 expenditures, 2 income, 3 payables, 4 receivables, 6 purchases. `amount` is the part of a
+ * record that counts in the profit, in yuan. Expenses are positive, too.
  */
 export function listProfitLinks(book: Book, deal: Deal, type: ProfitLinkType): Linked[] {
   const kind = kinds.get(profitLinkKinds[type].kind)!
@@ -116,8 +112,7 @@ function amountCountedElsewhere(
 }
 
 /**
- * Returns the ids of linked records whose money the profit already contains, in full or in part: they belong to the document
- * itself, or pay a debt that is linked, too. Users must not link such records.
+ * Returns the ids of linked records whose money already counts elsewhere in the profit. Users must not link such records.
  */
 export const findDoubleCountedLinks = (book: Book, deal: Deal): number[] =>
   deal.profit_links
@@ -129,8 +124,8 @@ export const findDoubleCountedLinks = (book: Book, deal: Deal): number[] =>
     .filter(Boolean)
 
 /**
- * Returns how much the linked records of one type add to the profit of a document or contract, in yuan. Counts only approved
- * records. `type`: 1 expenditures, 2 income, 3 payables, 4 receivables, 6 purchases.
+ * Returns the total of the approved records of one type that users have included in the profit of a document or contract, in
+ * yuan. Expenses are positive, too. `type`: 1 expenditures, 2 income, 3 payables, 4 receivables, 6 purchases.
  */
 export function sumProfitLinks(book: Book, deal: Deal, type: ProfitLinkType): number {
   const approved = listProfitLinks(book.unrestricted, deal, type).filter(

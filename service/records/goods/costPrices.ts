@@ -27,10 +27,9 @@ const assemblyPartSql = (name: 'product_id' | 'quantity' | 'ratio') =>
   `line.value ->> ${jsonPath(product, 'assemble_list', name)}`
 
 /**
- * Returns an SQL expression for the cost price of a product on a day: for one base unit, in yuan, 0 if unknown. A product
- * without a price costs as much as its assembly parts. `item`, the id of the product, and `day` are SQL expressions, too.
- * `source` is usually `costPriceSource(book)`, which follows the company's settings; by default, all prices of the history
- * count.
+ * Returns an SQL expression for the cost price of a product's base unit on a day, in yuan. The price is 0 if unknown. `item`
+ * (the product's id) and `day` are SQL expressions, too. Pass `costPriceSource(book)` as `source` to follow the company's
+ * settings. By default, all prices of the price history count.
  */
 export const costPriceSql = (
   item: string,
@@ -49,13 +48,15 @@ export const costPriceSql = (
 const today = (book: Book) => book.actor.now.slice(0, 10)
 const priceQuery = (source: PriceSource) => `select ${costPriceSql('@id', '@day', source)} as price`
 const priceQueries = { all: priceQuery('all'), shown: priceQuery('shown'), paid: priceQuery('paid') }
-/** Returns the cost price of a product for one base unit, in yuan: today's, or that of another day. 0 if unknown. */
+/**
+ * Returns the cost price of a product's base unit in yuan, for today or another `day`. Returns 0 if the price is unknown.
+ */
 export const costPrice = (book: Book, id: number, day = today(book)): number =>
   book.unrestricted.query<{ price: number }>(priceQueries[costPriceSource(book)], { id, day })[0]!.price
 
 /**
- * Returns the product with a purchase price for users to see. If it has none, `purchase_price` becomes today's cost of its
- * assembly parts, or '' if they have no prices either.
+ * Returns the product with a purchase price to show. A product without a price gets today's cost of its assembly parts, or
+ * '' if that is unknown.
  */
 export function withPurchasePrice<ShownProduct extends Pick<Product, 'id' | 'purchase_price'>>(
   book: Book,

@@ -42,8 +42,9 @@ export const goodsLineFields = {
 type GoodsLine = Values<typeof goodsLineFields>
 
 /**
- * Returns the units of a product, the base unit first. `ratio` is how many base units one unit contains. `unitIndex` is 0
- * for the base unit. For other units it is the number at the end of their fields in the product, such as 2 for `vice_unit2`.
+ * Returns the units of a product, the base unit first.
+ * - `ratio`: the number of base units in this unit
+ * - `unitIndex`: 0 for the base unit, 1 to 3 for a unit in the product's fields `vice_unit1` to `vice_unit3`
  */
 export const productUnits = (product: Product) => [
   { unit: product.unit, ratio: 1, unitIndex: 0 as const },
@@ -56,10 +57,7 @@ export const productUnits = (product: Product) => [
     })),
 ]
 
-/**
- * Finds a unit of a product by its name, or by a previous name, which older documents still have. Returns undefined if there
- * is none.
- */
+/** Finds a unit of a product by its current or a previous name. Returns undefined if there is none. */
 export function findProductUnit(product: Product, name: string) {
   const units = productUnits(product)
   const findByName = (name: string | undefined) => units.find(({ unit }) => unit === name)
@@ -67,9 +65,8 @@ export function findProductUnit(product: Product, name: string) {
 }
 
 /**
- * Returns document lines with the unit, its ratio, the product type and the specification filled in from their products. An
- * empty unit becomes the base unit, an unknown one is refused. A line that was filled in before keeps its ratio, unless its
- * product or unit has changed.
+ * Returns lines with the unit, its ratio, the product type and the specification filled in from their products. An empty
+ * unit becomes the base unit. Refuses unknown units. A line keeps its ratio until its product or unit changes.
  */
 export const resolveLineUnits = <Line extends GoodsLine>(book: Book, lines: Line[]): Line[] =>
   lines.map((line) => {

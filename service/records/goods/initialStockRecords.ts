@@ -6,9 +6,8 @@ import { unit, warehouse } from './products'
 const initialUnits = { 个: 0, 件: 0, 箱: 0, 盒: 0, 包: 0, 袋: 0, 瓶: 0, 套: 0, 次: 0, 公斤: 1, 米: 1, 升: 1 }
 
 /**
- * Adds the records with which the stock of every book starts: the default warehouse, the units of measure and the default
- * product categories. `isMissing(dataset)` returns whether to add the records of a dataset: 'warehouse' for the warehouse,
- * 'product' for the others.
+ * Adds the default warehouse, units of measure and product categories to a book. `isMissing('warehouse')` decides whether to
+ * add the warehouse, `isMissing('product')` whether to add the rest.
  */
 export function addInitialStockRecords(book: Book, isMissing: (dataset: Dataset) => boolean): void {
   if (isMissing('warehouse')) book.save(warehouse, { warehouse_name: '默认仓库', sort_id: 1 })

@@ -10,13 +10,13 @@ interface PricedGoodsLine {
   quantity: number
   amount?: number
 }
-/** Returns the price of a document line in yuan: without tax, for one of the line's unit. 0 if it has none. */
+/** Returns the price of one unit in a document line, in yuan without tax. Returns 0 if the line has no price. */
 export const linePrice = (side: DocumentSide, { sale_price = 0, purchase_price = 0 }: PricedGoodsLine) =>
   side === 'sales' ? sale_price : purchase_price
 
 /**
- * Returns the amount of each line of a document without tax, in yuan, in the order of the lines. In sales, the discount of
- * the document is distributed over the lines and subtracted.
+ * Returns the amounts of a document's lines without tax, in yuan, in the order of the lines. In sales, each line's share of
+ * the document's discount is subtracted.
  */
 export function netLineAmounts(
   side: DocumentSide,

@@ -34,8 +34,8 @@ const initialCategories: Record<string, string[]> = {
 }
 
 /**
- * Creates an account book in a company, with its settings and initial records, and returns it. `company` is the `Book` with
- * the company's own records.
+ * Creates an account book with its settings and initial records, and returns the new book. `company` is the `Book` with the
+ * company's own records.
  */
 export function createBook(company: Book, book_name: string, remark = ''): Book {
   const { id } = company.save(accountBook, {
@@ -55,9 +55,8 @@ export function createBook(company: Book, book_name: string, remark = ''): Book 
 }
 
 /**
- * Adds the records with which every book starts: categories, the cash account, a warehouse and units of measure.
- * `isMissing(dataset)` returns whether to add the records of a dataset; by default, all are added. Use it for a book from
- * which only some datasets were cleared.
+ * Adds the records with which every account book starts: categories, the cash account, a warehouse and units of measure. To
+ * add only the records of some datasets, pass `isMissing`, which returns true for these datasets.
  */
 export function addInitialRecords({ db, id, actor }: Book, isMissing = (_: Dataset) => true): void {
   // These records have no creator, and don't appear in the operation log.

@@ -10,8 +10,8 @@ export const openingQuantity = ({ opening }: Pick<Product, 'opening'>, warehouse
   )
 
 /**
- * Reads the opening stock of a product from its form, which sends one field `warehouse_stock_<id>` for each warehouse.
- * Returns the `warehouse_id` and the quantity (`count`) for each of these fields.
+ * Parses the opening stock of a product from its form, as a list of `warehouse_id` and quantity (`count`). The form sends a
+ * field `warehouse_stock_<id>` for each warehouse.
  */
 export const parseOpeningStock = (fields: RequestFields) =>
   Object.entries(fields).flatMap(([name, typed = '']) => {

@@ -59,9 +59,10 @@ function addManualPrice(
 }
 
 /**
- * Returns the manual prices to store with a product that is being saved. Manual prices are purchase prices that users have
- * typed. A price that differs from the stored product is added to the earlier ones, and is valid from today, or from the
- * beginning if the product is new. An emptied price ends the earlier ones today.
+ * Returns the manual prices to store with a product: the purchase prices that users have typed, now and earlier. Call it at
+ * each save, before the product is stored.
+ * - A changed price is valid from today. In a new product, it is valid from the beginning.
+ * - An emptied price ends the earlier manual prices today.
  */
 export function mergeManualPrices(product: ProductPrices, book: Book): ManualPrices {
   const old = book.unrestricted.find(kinds.get('product')!, product.id, true) as ProductPrices | undefined
@@ -73,10 +74,7 @@ export function mergeManualPrices(product: ProductPrices, book: Book): ManualPri
     .reduce((all, unit) => addManualPrice(all, { day, said: book.nextId(), ...unit }), product.typed_prices)
 }
 
-/**
- * Returns the manual prices for a copy of a product in another book: the current purchase prices. The records from which the
- * original got them don't exist there.
- */
+/** Returns the manual prices for the copy of a product in another book: the current purchase prices of the original. */
 export const manualPricesOfCopy = (product: ProductPrices): ManualPrices =>
   unitPurchasePrices(product).reduce(
     (all: ManualPrices, unit) => addManualPrice(all, { day: '', said: 1, ...unit }),
@@ -87,8 +85,8 @@ export const manualPricesOfCopy = (product: ProductPrices): ManualPrices =>
 const noEnd = '~'
 
 /**
- * Returns the prices that a product itself adds to the price history: the cost price of its opening stock, and its manual
- * prices.
+ * Returns the part of the price history that is stored in a product: the cost price of its opening stock, and the purchase
+ * prices that users have typed.
  */
 export function productPriceHistory({ id: product, cost_price, typed_prices }: ProductPrices): Price[] {
   const openingPrice = { day: '', until: '', said: 0, ratio: 1, price: Number(cost_price) || 0 }
@@ -103,8 +101,8 @@ export function productPriceHistory({ id: product, cost_price, typed_prices }: P
 }
 
 /**
- * Returns the `price_mode` for a record that is being saved, by the company's current settings. 1: the prices that it has
- * paid also become the purchase prices of the products. 2: they don't.
+ * Returns the `price_mode` to store with a new record, by the company's current settings. 1: the record's prices also become
+ * the purchase prices of its products. 2: they don't.
  */
 export const priceMode = (book: Book) => (book.settings.purchased_sync_price === 1 ? 1 : 2)
 
@@ -117,9 +115,8 @@ interface PricingRecord {
   dated?: string
 }
 /**
- * Returns the prices that a purchase or a receipt from production adds to the price history. Each `price` in `goods` is for
- * a unit that contains `ratio` base units. Lines without a price or a quantity add none. If the record is dated in the
- * future, its prices are valid from the day on which that date was entered.
+ * Returns the prices that a purchase or a receipt from production adds to the price history. `price` is for the line's unit,
+ * `ratio` the number of base units in this unit. Leaves out lines without a price or quantity.
  */
 export function recordPriceHistory(
   { id: said, date, price_mode, dated }: PricingRecord,
@@ -157,9 +154,8 @@ function latestPrice(book: Book, id: number, ratio: number): { price: number; da
 }
 
 /**
- * Updates the purchase prices of a product from the price history. The core calls it when the history has changed.
- * `areCleared`: the history has changed because records were cleared from the book. Then the product keeps its purchase
- * prices, as manual ones.
+ * Updates the purchase prices of a product from the price history. The core calls it after each change of the history. With
+ * `areCleared`, the history has changed because records were cleared. The product then keeps its purchase prices.
  */
 export function updatePurchasePrices(id: number, book: Book, { areCleared = false } = {}): void {
   const kind = kinds.get('product')!
@@ -188,9 +184,8 @@ interface LegacyPriceFields {
   price_origins?: { place: number; typed: number; typed_since: string }[]
 }
 /**
- * Returns the manual prices (`typed_prices`) of a product that an older version of the database has stored, and removes the
- * old fields for prices. The product keeps its purchase prices: if the price history doesn't lead to one of them, it becomes
- * a manual price.
+ * Converts the price fields of a product from an older database to manual prices (`typed_prices`). The purchase prices stay
+ * the same.
  */
 export function migrateManualPrices(
   product: ProductPrices & LegacyPriceFields,

@@ -9,7 +9,7 @@ export const categoryModules = {
   servicetype: 'servicetype_category_list',
 } as const
 export type ProductCategoryType = keyof typeof categoryModules
-/** Returns the type if products or services have such categories. Refuses any other. */
+/** Returns `type` if it is the category type of products or services. Refuses any other type. */
 export const requireCategoryType = (type = ''): ProductCategoryType =>
   type in categoryModules ? (type as ProductCategoryType) : refuse('没有这种分类')
 
@@ -21,8 +21,8 @@ export const childCategories = (rows: Category[], parent_id: number) =>
   rows.filter((row) => row.parent_id === parent_id)
 
 /**
- * Returns the ids of a category and of all categories below it, to filter products by them. Returns undefined, which matches
- * every product, if the id is empty or unknown.
+ * Returns the ids of a category and all its subcategories, as a filter for products. Returns undefined, which matches every
+ * product, if the id is empty or unknown.
  */
 export function categorySubtreeIds(book: Book, id: string | number | undefined): number[] | undefined {
   const top = Number(id) > 0 && book.find(category, id)
@@ -36,7 +36,7 @@ export function categorySubtreeIds(book: Book, id: string | number | undefined):
 }
 
 /**
- * Returns a function that takes the id of a category and returns its path, such as 食品->饮料->茶, or '' if the id is unknown.
+ * Returns a function that returns the path of a category by its id, such as 食品->饮料->茶. For an unknown id, the path is ''.
  * Create the function before a loop, because creating it loads all categories.
  */
 export function categoryPathLookup(book: Book): (id: number) => string {
@@ -49,8 +49,8 @@ export function categoryPathLookup(book: Book): (id: number) => string {
 }
 
 /**
- * Returns the default category of products or services, and creates it if the book has none. Products whose own category was
- * deleted belong to it. Users can't change it.
+ * Returns the default category of products or services, and creates it if the book has none. Products whose category was
+ * deleted belong to the default category.
  */
 export const findOrCreateDefaultCategory = (book: Book, category_type: ProductCategoryType): Category =>
   book.first(category, { category_type, is_sys: 1 }) ??

@@ -12,8 +12,8 @@ export const productTypesByFilter: Record<string, number[]> = {
 }
 
 /**
- * Returns the order that the company has set for lists of products: a field name, with a minus in front if descending. Pass
- * it to `book.list` as `order`.
+ * Returns the company's sort order for lists of products, such as 'sort_id', or '-sort_id' for descending. Pass the result
+ * to `book.list` as `order`.
  */
 export const productListOrder = ({ settings }: Context) => {
   const field = settings.product_sort_field === 2 ? 'sort_id' : 'name_key'

@@ -46,10 +46,10 @@ const modulesWithPrices = {
 } as const
 
 /**
- * Returns whether the user can see the sale prices (`sale`) and the purchase prices (`purchase`) of products in reports.
- * Forms and pickers show them to more users, see `canSeePricesInForms`.
+ * Returns whether the user can see the `sale` and `purchase` prices of products in stock reports, as two booleans.
+ * Everywhere else, use `priceVisibility`.
  */
-export const canSeePrices = ({ hasRight }: Context) => {
+export const stockReportPriceVisibility = ({ hasRight }: Context) => {
   const canEdit = hasRight('stock_product_list.add') || hasRight('stock_product_list.edit')
   return {
     sale: canEdit || hasRight('stock_product_list.viewsaleprice'),
@@ -58,16 +58,16 @@ export const canSeePrices = ({ hasRight }: Context) => {
 }
 
 /**
- * Returns whether the user can see the sale prices (`sale`) and the purchase prices (`purchase`) of products in forms and
- * pickers. Users who can enter documents with these prices see them, even if reports hide them.
+ * Returns whether the user can see the `sale` and `purchase` prices of products, as two booleans. Users who can enter
+ * documents with these prices can see them. Stock reports are stricter: use `stockReportPriceVisibility` there.
  */
-export const canSeePricesInForms = (context: Context) => {
+export const priceVisibility = (context: Context) => {
   const { hasRight } = context
   const entersDocuments = (side: keyof typeof modulesWithPrices) =>
     modulesWithPrices[side].some(
       (module) => hasRight(`${module}.add` as Right) || hasRight(`${module}.edit` as Right),
     )
-  const visible = canSeePrices(context)
+  const visible = stockReportPriceVisibility(context)
   return {
     sale: visible.sale || entersDocuments('sale'),
     purchase: visible.purchase || entersDocuments('purchase'),
@@ -92,17 +92,17 @@ const priceFields = {
   ],
 } as const
 
-/** Returns a copy of the product in which all prices that the user can't see in forms and pickers are ''. */
+/** Returns a copy of the product in which all prices that the user can't see are ''. */
 export function hidePrices(product: Product, context: Context): Product {
-  const visible = canSeePricesInForms(context)
+  const visible = priceVisibility(context)
   const hidden = (['sale', 'purchase'] as const).flatMap((side) => (visible[side] ? [] : priceFields[side]))
   return { ...product, ...Object.fromEntries(hidden.map((name) => [name, ''])) }
 }
 
 /**
- * Returns the sale price and the purchase price of one unit of a product, in yuan. `unitIndex` and `ratio` identify the
- * unit, see `productUnits`. A unit without a price of its own costs `ratio` times as much as the base unit, or '' if that
- * has no price either.
+ * Returns the sale price and the purchase price of a unit of a product, in yuan. `unitIndex` and `ratio` come from
+ * `productUnits`. A unit without its own price costs `ratio` times the price of the base unit. If the base unit has no price
+ * either, the result is ''.
  */
 export function unitPrices(product: Product, unitIndex: 0 | 1 | 2 | 3, ratio: number) {
   const multiplied = (price: number | '') => (price === '' ? '' : round(price * ratio, 8))
@@ -118,9 +118,8 @@ export function unitPrices(product: Product, unitIndex: 0 | 1 | 2 | 3, ratio: nu
 }
 
 /**
- * Returns the purchase price (`price`, in yuan) with which a new document line starts, for the unit with the name
- * `unitName`. `isFromParts` is true if the product has no price of its own, so that `price` is the cost of its assembly
- * parts.
+ * Returns the purchase price for a new document line with the unit `unitName`, in yuan. `isFromParts` is true if the product
+ * has no price of its own. `price` is then the cost of its assembly parts.
  */
 export function defaultPurchasePrice(book: Book, product: Product, unitName: string) {
   const { unitIndex = 0, ratio = 1 } = findProductUnit(product, unitName) ?? {}
@@ -133,8 +132,8 @@ export function defaultPurchasePrice(book: Book, product: Product, unitName: str
 export const productStatusText = (status: number) => (status === 2 ? '已下架' : '已上架')
 
 /**
- * Converts products into the rows of lists and pickers, without the prices that the user can't see. Price and stock are
- * those of the default unit, or with `useBaseUnit` those of the base unit.
+ * Converts products into rows for lists and pickers. Prices that the user can't see are ''. Price and stock are for the
+ * default unit, or with `useBaseUnit` for the base unit.
  */
 export function toProductRows(context: Context, products: Product[], { useBaseUnit = false } = {}) {
   const { book } = context

@@ -73,8 +73,8 @@ export function parseSerialNumbers(typed: string[] = []): string[] {
 }
 
 /**
- * Finds a serial number of a product. `currentWarehouseId` is the warehouse where it is now, or 0 if it isn't in stock.
- * Returns undefined if the serial number doesn't exist, or if all its stock movements were deleted.
+ * Returns a serial number of a product, with the warehouse where it is now (`currentWarehouseId`, 0 if it isn't in stock).
+ * Returns undefined if the serial number is unknown or has no stock movements.
  */
 export function findSerialNumber(book: Book, product_id: number, serial_number: string) {
   const record = book.unrestricted.first(serialNumber, { product_id, serial_number })
@@ -88,9 +88,11 @@ export function findSerialNumber(book: Book, product_id: number, serial_number: 
 }
 
 /**
- * Creates a serial number, or reuses the record that already has this number. Without `brings_itself`, it isn't in stock
- * until goods are received with it. With 1 (assigned to a piece in stock) or 2 (part of the opening stock), it is in stock
- * immediately. The caller checks that it isn't in stock yet.
+ * Saves a serial number of a product. Check before that the serial number isn't in stock. `brings_itself` decides when it
+ * comes into stock:
+ * - undefined: when goods with this serial number are received
+ * - 1: immediately, for a piece that is already in stock
+ * - 2: immediately, as part of the opening stock
  */
 export function addSerialNumber(
   book: Book,
@@ -104,8 +106,8 @@ export function addSerialNumber(
 }
 
 /**
- * Returns a function that takes the id of a warehouse. It returns how much of the product is in this warehouse, in base
- * units (`stockQuantity`), and how many serial numbers of the product (`serialCount`).
+ * Returns a function that takes a warehouse id and returns the product's stock there. `stockQuantity` is the stock in base
+ * units, `serialCount` the number of serial numbers.
  */
 export function stockAndSerialLookup(book: Book, product_id: number) {
   const stock = balances(book.unrestricted, 'stock', 'party', { item: product_id })
@@ -133,8 +135,8 @@ export const countSerialsAssignedInStock = (book: Book, product_id: number): num
   book.unrestricted.totals(serialNumber, { where: { product_id, brings_itself: [1, 2] } }).count
 
 /**
- * Returns how many pieces of a product are in stock without a serial number, in all warehouses together. For a single
- * warehouse, use `warehouseStockWithoutSerial`.
+ * Returns how many pieces of a product are in stock without a serial number, in all warehouses together. For one warehouse,
+ * use `warehouseStockWithoutSerial`.
  */
 export function countStockWithoutSerial(book: Book, product_id: number): number {
   const stock = balance(book.unrestricted, 'stock', { item: product_id }).quantity
@@ -145,8 +147,8 @@ export function countStockWithoutSerial(book: Book, product_id: number): number 
 }
 
 /**
- * Returns whether returned pieces of a product need no serial numbers: customers still have some pieces, and none of them
- * was sold with a serial number.
+ * Returns whether customers have pieces of a product, all sold without serial numbers. Such pieces can be returned without
+ * serial numbers.
  */
 export const wasSoldWithoutSerials = (book: Book, product_id: number): boolean =>
   book.unrestricted.query(
@@ -160,11 +162,10 @@ export const wasSoldWithoutSerials = (book: Book, product_id: number): boolean =
   ).length > 0
 
 /**
- * Returns the ids of the warehouses whose serial numbers can be shipped from this warehouse: its own id, and sometimes
- * others. Transfers and stocktakes move pieces without recording their serial numbers. So if this warehouse has more pieces
- * than serial numbers, the missing ones may be recorded in warehouses that have too many.
+ * Returns the ids of the warehouses whose serial numbers can be shipped from the warehouse `warehouse_id`. The result
+ * contains this id, and sometimes others, because transfers don't record which serial numbers they move.
  */
-export function possibleWarehouseIds(book: Book, product_id: number, warehouse_id: number): number[] {
+export function shippableSerialWarehouseIds(book: Book, product_id: number, warehouse_id: number): number[] {
   const countsOf = stockAndSerialLookup(book, product_id)
   const counts = countsOf(warehouse_id)
   if (counts.stockQuantity <= counts.serialCount) return [warehouse_id]
@@ -181,11 +182,11 @@ export const canLeaveWarehouse = (
   warehouse_id: number,
 ) =>
   currentWarehouseId === warehouse_id ||
-  possibleWarehouseIds(book, product_id, warehouse_id).includes(currentWarehouseId)
+  shippableSerialWarehouseIds(book, product_id, warehouse_id).includes(currentWarehouseId)
 
 /**
- * Returns how many pieces of a product are in a warehouse without a serial number (`count`). `isWithoutAnySerial` is true if
- * there are such pieces and the warehouse has no serial numbers of the product at all.
+ * Returns how many pieces of a product in a warehouse have no serial number (`count`). `isWithoutAnySerial` is true if this
+ * applies to all pieces there.
  */
 export function warehouseStockWithoutSerial(book: Book, product_id: number, warehouse_id: number) {
   const { stockQuantity, serialCount } = stockAndSerialLookup(book, product_id)(warehouse_id)
@@ -194,8 +195,8 @@ export function warehouseStockWithoutSerial(book: Book, product_id: number, ware
 }
 
 /**
- * Assigns new serial numbers to pieces that are in a warehouse without one. The stock doesn't change. Refuses serial numbers
- * that already exist, and more serial numbers than there are pieces without one.
+ * Assigns new serial numbers to pieces in a warehouse that have none. The stock doesn't change. Refuses existing serial
+ * numbers, and more serial numbers than there are such pieces.
  */
 export function assignSerialNumbers(
   book: Book,
@@ -218,16 +219,18 @@ export const togglesSerialNumbers = (old: Product, { is_serial_number }: Request
   is_serial_number !== undefined && Number(is_serial_number) !== old.is_serial_number
 
 /**
- * Saves the serial numbers of a product's opening stock. The form sends them as one field `product_sn_<id>` for each
- * warehouse, separated by commas. Their number has to equal the opening stock there. An empty field keeps the stored ones,
- * unless the opening stock is 0. If this save switches serial numbers on, they are assigned to pieces that are in stock now.
- * `before` is the product before the save, if it isn't new. Does nothing for a product without serial numbers.
+ * Saves the serial numbers of a product's opening stock. Call it after each save of a product. `oldProduct` is the product
+ * before the save; omit it for a new product. For each warehouse, the form sends a field `product_sn_<id>` with serial
+ * numbers, separated by commas:
+ * - The field has to contain as many serial numbers as the opening stock has pieces.
+ * - An empty field keeps the stored serial numbers, unless the opening stock is 0.
+ * - If the save turns on serial numbers for an existing product, its pieces that are in stock now get the serial numbers.
  */
 export function saveOpeningSerials(
   book: Book,
   saved: Product,
   fields: RequestFields,
-  before?: Product,
+  oldProduct?: Product,
 ): void {
   if (saved.is_serial_number !== 1) return
   const oldSerials = book.unrestricted.all(serialNumber, {
@@ -240,7 +243,11 @@ export function saveOpeningSerials(
     const serials = parseSerialNumbers(typed?.split(','))
     const count = openingQuantity(saved, warehouse_id)
     if (!serials.length && count) continue
-    if (before && togglesSerialNumbers(before, fields) && openingQuantity(before, warehouse_id) === count) {
+    if (
+      oldProduct &&
+      togglesSerialNumbers(oldProduct, fields) &&
+      openingQuantity(oldProduct, warehouse_id) === count
+    ) {
       const newSerials = serials.filter(
         (serial) => findSerialNumber(book, saved.id, serial)?.currentWarehouseId !== warehouse_id,
       )
@@ -260,8 +267,8 @@ export function saveOpeningSerials(
 }
 
 /**
- * Deletes the serial numbers of a product that is going to be deleted. Serial numbers that receipts or shipments refer to
- * are kept, unless they were assigned to pieces in stock or belong to the opening stock.
+ * Deletes the serial numbers of a product. Call it before the product is deleted. Serial numbers that came into stock with a
+ * receipt are kept, since the receipt refers to them.
  */
 export function removeSerialNumbers(book: Book, product_id: number): void {
   for (const { id, brings_itself } of book.unrestricted.all(serialNumber, { where: { product_id } }))
@@ -270,9 +277,8 @@ export function removeSerialNumbers(book: Book, product_id: number): void {
 }
 
 /**
- * Returns by how much the serial numbers of each product outnumber its pieces in stock, by product id; 0 if they don't.
- * There is such a surplus after a stocktake that has found fewer pieces, because it doesn't record which serial numbers are
- * missing.
+ * Returns how many more serial numbers than pieces each product has in stock, by product id. Without a surplus, this is 0. A
+ * stocktake can cause a surplus, because it doesn't record which serial numbers are missing.
  */
 export function countSurplusSerials(book: Book): Map<number, number> {
   const products = book.unrestricted.query<{ id: number; named: number; pieces: number }>(
@@ -285,13 +291,12 @@ export function countSurplusSerials(book: Book): Map<number, number> {
 }
 
 /**
- * Removes serial numbers from stock, the newest first, if a product has more of them than pieces in stock. Call it after
- * documents were cleared. `before` is the result of `countSurplusSerials` before the clearing: a surplus that existed then
- * is kept.
+ * Removes surplus serial numbers from stock, the newest first. Call it after documents were cleared. `surplusBefore` is the
+ * result of `countSurplusSerials` before the clearing. This earlier surplus is kept.
  */
-export function removeSurplusSerials(book: Book, before = new Map<number, number>()): void {
+export function removeSurplusSerials(book: Book, surplusBefore = new Map<number, number>()): void {
   for (const [product_id, surplus] of countSurplusSerials(book)) {
-    const added = surplus - (before.get(product_id) ?? 0)
+    const added = surplus - (surplusBefore.get(product_id) ?? 0)
     if (added <= 0) continue
     const newest = book.unrestricted.all(serialNumber, {
       where: { product_id, brings_itself: 1, in_stock: 1 },
@@ -301,7 +306,7 @@ export function removeSurplusSerials(book: Book, before = new Map<number, number
   }
 }
 
-/** Returns a product that uses serial numbers. Refuses any other. */
+/** Returns the product with this id. Refuses a product that doesn't use serial numbers. */
 export function requireProductWithSerials(book: Book, id: number | string | undefined): Product {
   const record = book.get(product, id)
   return record.is_serial_number === 1 ? record : refuse(`[${record.product_name}]没有启用序列号管理`)

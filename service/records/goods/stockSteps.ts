@@ -146,10 +146,7 @@ export interface GoodsOrder extends AnyRecord {
   relation_id?: number
 }
 
-/**
- * Returns the rights that allow a user to receive or ship goods of an order. One of these rights is enough: the right to
- * edit the order, or if the user can open it, the right to edit other inbound or outbound orders.
- */
+/** Returns the rights that allow a user to receive or ship goods of an order. One of these rights is enough. */
 export const stockStepRights = (
   context: Context,
   kind: Kind,
@@ -171,9 +168,8 @@ export const listStockSteps = (book: Book, order: Pick<AnyRecord, 'id'>): StockS
   book.getOwned(order, stockStep)
 
 /**
- * Returns whether the goods of a line are received or shipped by serial number, so that the user has to enter one for each
- * piece. Goods that were sold without serial numbers are also returned without. `stepType` is only needed for returned sales
- * that don't refer to a line of the original sale.
+ * Returns whether the user has to enter a serial number for each piece when the goods of a line are received or shipped.
+ * Returned goods need no serial numbers if they were sold without. For a returned sale, pass the `stepType` 'saleReturn'.
  */
 export const movesBySerialNumber = (
   book: Book,
@@ -199,8 +195,8 @@ const wasShippedWithoutSerials = (
   )
 
 /**
- * Returns what the receipts or shipments of an order have already moved: two maps from the id of a line to a quantity in
- * base units. `total` contains everything, `withoutSerial` only pieces without a serial number.
+ * Returns the quantities of an order that were already received or shipped: two maps from line ids to base units. `total`
+ * counts all pieces, `withoutSerial` only pieces without a serial number.
  */
 export function movedQuantities(book: Book, order: Pick<AnyRecord, 'id'>) {
   const [total, withoutSerial] = [new Map<number, number>(), new Map<number, number>()]
@@ -226,9 +222,9 @@ function remainingInBaseUnit(
 }
 
 /**
- * Returns the quantity of each line that hasn't been received or shipped yet, by the id of the line. It is in the line's
- * unit, or in base units if the goods move by serial number. Services have 0. For returned sales, pass the `stepType`
- * 'saleReturn', because their goods may have been sold without serial numbers.
+ * Returns the quantities of an order that still have to be received or shipped, by line id. Each quantity is in the line's
+ * unit, but in base units for goods with serial numbers. Services have 0. For a returned sale, pass the `stepType`
+ * 'saleReturn'.
  */
 export function remainingQuantities(
   book: Book,
@@ -251,11 +247,10 @@ export const listMovedSerials = (book: Book, order: Pick<AnyRecord, 'id'>) =>
   )
 
 /**
- * Receives or ships all goods of an order that haven't moved yet, dated today. Returns the new stock step, or undefined if
- * nothing moved. Of products with serial numbers, only two groups of pieces move: those in `serials`, which contains serial
- * numbers by the id of the line, and as many pieces without a serial number as `withoutSerial` allows by the id of the
- * product. The function reduces the numbers in `withoutSerial` by what it has moved. Refuses to ship serial numbers that
- * aren't in the warehouse, and to receive those that are already in stock.
+ * Receives or ships the remaining goods of an order, dated today. Returns the new stock step, or undefined if nothing moved.
+ * Refuses serial numbers that can't be shipped or received. Products with serial numbers move only these pieces:
+ * - `serials`: the pieces with these serial numbers, by line id
+ * - `withoutSerial`: this many pieces without a serial number, by product id. The moved pieces are subtracted from this map.
  */
 export function addStockStep(
   book: Book,

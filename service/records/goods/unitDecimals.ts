@@ -2,11 +2,10 @@ import type { Book } from '../../core'
 import { unit } from './products'
 
 /**
- * Returns a function `allowDecimal(unitName, fallbackUnit)`. It returns 1 if quantities in this unit can have decimals,
- * otherwise 0. `fallbackUnit` decides if the book's list of units doesn't contain the unit. If that is missing, too,
- * decimals are allowed.
+ * Returns a function `allowDecimal(unitName, fallbackUnit)`, which returns 1 if quantities in this unit can have decimals,
+ * otherwise 0. For an unknown unit, `fallbackUnit` decides. If both units are unknown, decimals are allowed.
  */
-export function unitDecimalsLookup(book: Book): (name: string, fallbackUnit?: string) => number {
+export function unitDecimalsLookup(book: Book): (unitName: string, fallbackUnit?: string) => number {
   const units = new Map(book.all(unit).map((each) => [each.unit_name, each.allow_decimal]))
-  return (name, fallbackUnit = '') => units.get(name) ?? units.get(fallbackUnit) ?? 1
+  return (unitName, fallbackUnit = '') => units.get(unitName) ?? units.get(fallbackUnit) ?? 1
 }

@@ -6,8 +6,8 @@ import { getUserBookDefaults } from './userBookDefaults'
 // balances nor bank details.
 
 /**
- * Returns the payment accounts in the form of categories, for pages that select both in the same way. `keyword` filters
- * them. `is_default` is 1 for the user's default account, or for that of the book if he has none.
+ * Returns the payment accounts with the field names of categories, such as `category_name`. `is_default` is 1 for the user's
+ * default account; if he has none, for the default account of the book.
  */
 export function listAccountsAsCategories(book: Book, user: User, keyword?: string) {
   const rules = chargeRulesById(book)
@@ -32,8 +32,8 @@ export function listAccountsAsCategories(book: Book, user: User, keyword?: strin
 export const chargeRulesById = (book: Book) => new Map(book.all(chargeRule).map((rule) => [rule.id, rule]))
 
 /**
- * Deletes a payment account. Refuses if anything but the initial balance was booked to it, or if a bill or an unapproved
- * record refers to it.
+ * Deletes a payment account. Refuses if the account has postings other than its initial balance, or if a bill or an
+ * unapproved record uses it.
  */
 export function removeAccount(book: Book, id: string | undefined): void {
   const { id: item } = book.get(account, id)

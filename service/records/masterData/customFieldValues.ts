@@ -17,9 +17,10 @@ export const listCustomFields = (book: Book, keyword?: string) =>
   book.all(customField, { keyword, order: 'sort_id' })
 
 /**
- * Returns a function that converts the custom field values of a record into two fields of a reply: `attribute` is one text
- * for lists, `attribute_list` contains titles and values for detail pages. Create the function before a loop, because
- * creating it reads the definitions of all custom fields.
+ * Returns a function that formats the custom field values of a record for replies. Create the function before a loop over
+ * records, not inside.
+ * - `attribute`: one text for lists.
+ * - `attribute_list`: titles and values for detail pages.
  *
  *     const formatCustomFields = createCustomFieldFormatter(book)
  *     return { IncomeList: rows.map((bill) => ({ ...bill, ...formatCustomFields(bill) })) }
@@ -43,8 +44,7 @@ export function createCustomFieldFormatter(book: Book) {
 }
 
 /**
- * Returns the sum of each numeric custom field over the records that match a filter, with the title of the field. Sums of 0
- * are omitted.
+ * Returns the title and the sum of each numeric custom field, over all records that match `filter`. Sums of 0 are left out.
  */
 export function sumCustomFields<S extends Shape>(book: Book, kind: Kind<S>, filter: Filter<S>) {
   const numbers = listCustomFields(book).filter(
@@ -75,18 +75,17 @@ export const formatCustomFieldSums = <S extends Shape>(
     .join(' ')
 
 /**
- * Returns the custom field values of a request that creates several records with the same values, such as the parts of a
- * split bill. `groupId` is a number that only these records share, such as `book.nextId()`. Values that have to be unique
- * can then occur in all of them.
+ * Returns the custom field values of a request, for saving them in several records. Records with the same `groupId` may
+ * share values that must otherwise be unique. For a new group, use `book.nextId()`.
  */
-export const sharedCustomFieldValues = (fields: object, groupId: number): CustomFieldValues => ({
-  ...(customFieldValues.fromRequest!(fields as RequestFields) as CustomFieldValues | undefined),
+export const sharedCustomFieldValues = (request: object, groupId: number): CustomFieldValues => ({
+  ...(customFieldValues.fromRequest!(request as RequestFields) as CustomFieldValues | undefined),
   entered: `${groupId}`,
 })
 
 /**
- * Refuses if another record of the kind has the same value in a custom field that has to be unique. Call it right after
- * saving: the refusal rolls the save back.
+ * Refuses a record if another record of its kind has the same value in a unique custom field. Call it right after the record
+ * was saved: the refusal undoes the save.
  */
 export function requireUniqueCustomFields(
   book: Book,

@@ -19,7 +19,7 @@ const oneDay = 86_400_000
 /** Longest credit period in days. Beyond it, dates would become invalid. */
 const maxDays = 36_500
 
-/** Returns the due date of a bill (`YYYY-MM-DD`) by a credit period. '' if the date is invalid or no period was agreed. */
+/** Returns the due date of a bill (YYYY-MM-DD). Returns '' if `billDate` is invalid or the credit period is empty. */
 export function calculateDueDate(
   billDate: string,
   { rule, days, dayOfMonth, minDays, postponeWeekends }: CreditPeriod,
@@ -46,7 +46,7 @@ export function calculateDueDate(
   return due.toISOString().slice(0, 10)
 }
 
-/** Returns the due date of a bill by the credit period that was agreed with its counterparty, or '' if none was agreed. */
+/** Returns the due date of a bill by the credit period of its counterparty. Returns '' if no period was agreed. */
 export const counterpartyDueDate = (
   party: StoredRecord<(typeof counterparty)['shape']>,
   side: 'receivable' | 'payable',

@@ -16,8 +16,9 @@ export const userBookDefaults = defineKind(
 )
 
 /**
- * Returns the default categories, account, handler and project of a user in a book; 0 for none or a deleted record. The
- * handler is the first one of the book if the user hasn't saved defaults yet, or if his default handler was deleted.
+ * Returns the ids of a user's default categories, account, handler and project in a book.
+ * - An id is 0 if the user has no such default, or if that record was deleted.
+ * - The handler is the first one of the book if the user never saved defaults, or if his default handler was deleted.
  */
 export function getUserBookDefaults(book: Book, user_id: number): Values<(typeof userBookDefaults)['shape']> {
   const stored = book.unrestricted.first(userBookDefaults, { user_id })

@@ -183,9 +183,11 @@ function earnedPoints(
 }
 
 /**
- * Gives the member the points that a payment earns by the current rules. They replace the points that the same payment gave
- * before. `method` is 'recharge', 'balance' (an order paid from the balance) or 'cash' (an order paid with money). `amount`
- * is in yuan.
+ * Gives a member the points that a payment earns by the current rules. A second call for the same payment replaces these
+ * points. `amount` is in yuan. `method` is one of:
+ * - 'recharge': money was added to the balance.
+ * - 'balance': the balance was used to pay.
+ * - 'cash': the member paid with money.
  */
 export const awardPoints = (
   book: Book,
@@ -200,8 +202,8 @@ export const awardPoints = (
   )
 
 /**
- * Adds the money of an income bill and a bonus (`give_amount`) to the member's balance, and awards the points for the
- * recharge. The bill owns both entries, and they are deleted with it. Returns the balance entry.
+ * Adds the amount of an income bill and the bonus `give_amount` to the member's balance. Also gives the member the points
+ * that the recharge earns. Balance and points are reversed if the bill is deleted. Returns the balance entry.
  */
 export function rechargeBalance(
   book: Book,
@@ -222,10 +224,10 @@ export function rechargeBalance(
 }
 
 /**
- * Updates the balance and the points that a member got by a bill. Call it after the bill was changed. Does nothing if the
- * bill has given neither. Refuses if the bill's counterparty isn't a member.
+ * Recalculates the balance and points that a member got for an income bill. Call it after the bill was changed. Does nothing
+ * if the member got neither. Refuses a counterparty who isn't a member.
  */
-export function syncEntriesWithBill(book: Book, bill: Bill): void {
+export function syncBalanceAndPoints(book: Book, bill: Bill): void {
   const [[entry], [points]] = [book.getOwned(bill, memberBalance), book.getOwned(bill, memberCredit)]
   if (!entry && !points) return
   if (book.find(counterparty, bill.payee_id)?.is_member !== 1) refuse('会员充值和收款的来往单位只能是会员')
@@ -235,9 +237,11 @@ export function syncEntriesWithBill(book: Book, bill: Bill): void {
 }
 
 /**
- * Books the payment of an order from the member card. Takes `balance` yuan and `points` points from the member, which pay
- * `worth` yuan. Then gives him the points that he earns with the balance and with `cash`, the yuan that he has paid
- * otherwise. Replaces the entries that the order had before.
+ * Books what a member pays of an order with his card, and the points that he earns with the order. A second call for the
+ * same order replaces these entries.
+ * - `balance`: yuan taken from the balance.
+ * - `points`: points spent. They pay `worth` yuan.
+ * - `cash`: yuan paid with money. They only earn points.
  */
 export function payFromCard(
   book: Book,
@@ -265,8 +269,8 @@ export function payFromCard(
 }
 
 /**
- * Returns the points that a closed order has earned and spent. Call it before the order is reopened, and store the result in
- * `former_points`. When the order is closed again, the member then gets the same points, even if the rules have changed.
+ * Returns the points that an order has earned and spent, to be stored in its field `former_points`. Call it before the order
+ * is reopened. Thanks to these values, closing the order again gives the same points, even if the rules have changed.
  */
 export function snapshotPoints(book: Book, order: Document): PointsSnapshot {
   const cash = book.getOwned(order, income).filter(({ paytype_id }) => paytype_id > 0)
@@ -335,8 +339,8 @@ const pointsWorth = (book: Book, order: Document, spent: CreditEntry) =>
   spent.worth || amountPaidByPoints(book, order)
 
 /**
- * Returns how many points the member gets back for a return of goods, and what they are worth in yuan. These points had paid
- * the original order; both values are 0 if none had.
+ * Returns how many points a member can get back for returned goods, and their value in yuan. Both are 0 if the goods weren't
+ * paid with points.
  */
 export function refundablePoints(book: Book, returnDocument: Document): { points: number; worth: number } {
   const order = returnDocument.relation_id
@@ -350,10 +354,12 @@ export function refundablePoints(book: Book, returnDocument: Document): { points
 }
 
 /**
- * Books the points of a return of goods. The member gets `refunded` points back, which had paid the goods. He loses the
- * points that the returned goods had earned, but never more than he has. Replaces the entries that the return had before.
+ * Books the points that a member gets back and loses when he returns goods. A second call for the same return replaces these
+ * entries.
+ * - He gets back `refundedPoints`, which had paid for the goods.
+ * - He loses the points that he had earned by buying the goods, but never more than he has.
  */
-export function adjustPointsForReturn(book: Book, returnDocument: Document, refunded: number): void {
+export function adjustPointsForReturn(book: Book, returnDocument: Document, refundedPoints: number): void {
   const { relation_id: order, payee_id } = returnDocument
   const [earned] = book.unrestricted.query<{ points: number }>(
     `select total(points.charge_amount) as points
@@ -363,10 +369,13 @@ export function adjustPointsForReturn(book: Book, returnDocument: Document, refu
     { payee_id, order },
   )
   const current = balance(book.unrestricted, 'memberCredit', { item: payee_id }).amount
-  const removed = Math.min(returnedShare(book, returnDocument)(earned!.points), round(current + refunded))
+  const removed = Math.min(
+    returnedShare(book, returnDocument)(earned!.points),
+    round(current + refundedPoints),
+  )
   const common = { ...sharedFields(returnDocument), remark: returnDocument.order_no }
   book.setOwned(returnDocument, memberCredit, [
-    ...(refunded ? [{ ...common, flow_type: creditFlows.raised, integral: refunded }] : []),
+    ...(refundedPoints ? [{ ...common, flow_type: creditFlows.raised, integral: refundedPoints }] : []),
     ...(removed > 0 ? [{ ...common, flow_type: creditFlows.lowered, integral: -removed }] : []),
   ])
 }

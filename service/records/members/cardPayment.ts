@@ -40,9 +40,10 @@ function parseCardRefund(
 }
 
 /**
- * Returns how much of an order one point pays, in yuan (0 if points can't pay), and how many points can be used at most.
- * Normally, the current rules apply. If the order was paid with points before it was reopened, and they would now pay less,
- * their previous value applies, and the previous number of points is the maximum.
+ * Returns the terms for paying an order with points.
+ * - `yuanPerPoint`: how much one point pays, or 0 if points can't pay.
+ * - `maxPoints`: how many points can be used, or Infinity without a limit.
+ * A reopened order keeps the terms of its earlier payment if points were worth more then.
  */
 export function pointsPaymentTerms(
   book: Book,
@@ -57,9 +58,10 @@ export function pointsPaymentTerms(
 }
 
 /**
- * Reads from a request how much the member card pays of a document: `balance` in yuan, and `points` that pay `worth` yuan.
- * For a return of goods, `points` are refunded to the card. Refuses payments that exceed the total, or that the rules don't
- * allow.
+ * Reads from a request what the member card pays of a document. Refuses more than the total, and payments that the rules
+ * don't allow.
+ * - `balance`: yuan from the balance.
+ * - `points`: points that pay `worth` yuan. For a return of goods, these points are given back.
  */
 export function parseCardPayment(book: Book, document: Document, fields: RequestFields): CardPayment {
   const { is_member_order, op_type, total_amount } = document
@@ -81,25 +83,26 @@ export function parseCardPayment(book: Book, document: Document, fields: Request
 }
 
 /**
- * Books everything that closing a document changes for its member. For a sale, these are the payment from the card, the
- * points earned and the packages sold. A return refunds points, and removes the points earned and the packages. `card` comes
- * from `parseCardPayment`, `accounts` contains what was paid in money.
+ * Books what a document changes on the member's card. Call it when the document is closed. `card` comes from
+ * `parseCardPayment`, and `accounts` are the payments with money.
+ * - Sale: deducts the balance and points that the member pays with, and adds the earned points and the sold packages.
+ * - Return: gives back the points that had paid for the goods, and removes the earned points and the sold packages.
  */
 export function updateMemberCard(
   book: Book,
-  order: Document,
+  document: Document,
   card: CardPayment,
   { accounts }: Payment,
 ): void {
   const cash = round(accounts.reduce((sum, payment) => sum + payment.money, 0))
-  if (order.is_member_order && order.op_type === 1) payFromCard(book, order, { ...card, cash })
-  if (order.op_type === 2) adjustPointsForReturn(book, order, card.points)
-  syncPackages(book, order)
+  if (document.is_member_order && document.op_type === 1) payFromCard(book, document, { ...card, cash })
+  if (document.op_type === 2) adjustPointsForReturn(book, document, card.points)
+  syncPackages(book, document)
 }
 
 /**
- * Returns the points and packages that a closed order has given its member, as fields to save in the order when it is
- * reopened. Closing the order again then gives the same points and packages.
+ * Returns the points and packages that a member got for an order, as fields to save in the order. Call it before the order
+ * is reopened. Closing the order again then gives the same points and packages.
  */
 export const snapshotCard = (book: Book, order: Document) => ({
   former_points: order.is_member_order ? snapshotPoints(book, order) : [],
@@ -107,10 +110,10 @@ export const snapshotCard = (book: Book, order: Document) => ({
 })
 
 /**
- * Deletes all entries and packages that a document has created for its member. Refuses if some have already been spent or
- * used.
+ * Deletes what a document has booked on the member's card: balance, points and packages. Refuses if the member has already
+ * spent or used some of it.
  */
-export function reverseCardEntries(book: Book, order: Document): void {
+export function deleteCardEntries(book: Book, document: Document): void {
   for (const kind of [memberBalance, memberCredit, memberPackage, packageReturn])
-    book.setOwned(order, kind as Kind, [])
+    book.setOwned(document, kind as Kind, [])
 }

@@ -56,7 +56,7 @@ export const getPointsRules = (book: Book) => book.unrestricted.getOrCreate(memb
 export const savePointsRules = (book: Book, fields: object) =>
   book.save(memberSetting, fields, getPointsRules(book).id)
 
-/** Returns the counterparty with this id. Refuses if there is none, or if it isn't a member. */
+/** Returns the member with this id. Refuses if there is no such counterparty, or if the counterparty isn't a member. */
 export function requireMember(book: Book, id: number | string | undefined): Counterparty {
   const party = book.get(counterparty, id)
   return party.is_member ? party : refuse('该会员不存在或已被删除')

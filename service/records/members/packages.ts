@@ -72,8 +72,8 @@ export const memberPackage = defineKind(
 export type MemberPackage = StoredRecord<(typeof memberPackage)['shape']>
 
 /**
- * Returns the `where` filter for a member's packages that haven't expired on `today` and have uses left. Without a member
- * id, it matches nothing.
+ * Returns the `where` filter for packages that a member can use on `today`: not expired, and with uses left. Without
+ * `memberId`, nothing matches.
  */
 export const usablePackageFilter = (memberId: number | string | undefined, today: string) => ({
   payee_id: Number(memberId) || -1,
@@ -181,29 +181,30 @@ const packageLines = ({ product_list }: Document) =>
     })
 
 /**
- * Updates the member's packages for a closed document. A sale creates a package record for each package sold; a return
- * removes the packages, and is refused if they have been used. The document owns these records and replaces them when it is
- * closed again.
+ * Creates the packages that a sale has sold to a member, or removes the packages that a member returns. Call it when the
+ * document is closed. Refuses the return of used packages.
  */
-export function syncPackages(book: Book, order: Document): void {
-  const sold = packageLines(order)
-  if (sold.length) requireMember(book.unrestricted, order.payee_id)
-  if (parseOpType(order) === 2) {
+export function syncPackages(book: Book, document: Document): void {
+  const sold = packageLines(document)
+  if (sold.length) requireMember(book.unrestricted, document.payee_id)
+  if (parseOpType(document) === 2) {
     const returned: MemberPackage[] = []
     for (const { line, pieces } of sold)
-      returned.push(...findUnusedPackages(book, order, line, pieces, returned))
-    book.setOwned(order, packageReturn, returned.map(toPackageReturn(order)))
+      returned.push(...findUnusedPackages(book, document, line, pieces, returned))
+    book.setOwned(document, packageReturn, returned.map(toPackageReturn(document)))
   } else {
-    const previous = [...order.former_packages]
+    const previous = [...document.former_packages]
     // An order that was closed before gets the same packages as then, even if the product has changed since.
     const takePackageTerms = (product_id: number) => {
       const index = previous.findIndex((item) => item.product_id === product_id)
       return previous.splice(index, index < 0 ? 0 : 1)[0] ?? currentPackageTerms(book, product_id)
     }
     const packages = sold.flatMap(({ line, pieces }) =>
-      Array.from({ length: pieces }, () => toMemberPackage(order, line, takePackageTerms(line.product_id))),
+      Array.from({ length: pieces }, () =>
+        toMemberPackage(document, line, takePackageTerms(line.product_id)),
+      ),
     )
-    book.setOwned(order, memberPackage, packages)
+    book.setOwned(document, memberPackage, packages)
   }
 }
 

@@ -31,9 +31,10 @@ export const canAccessAllShops = ({ user_type }: User, rights?: { is_shop_manage
   user_type === 1 || rights?.is_shop_manager === 1
 
 /**
- * Changes in which shops a user works. Only the given fields change. `shops` are the ids of all his shops, `is_shop_manager`
- * '1' gives him access to every shop. A new default shop is added to his shops. If he loses access to his default shop, he
- * has none any more.
+ * Changes in which shops a user works. Missing fields stay unchanged.
+ * - `shops`: ids of all his shops.
+ * - `is_shop_manager`: '1' gives him access to every shop.
+ * - `default_shop`: id of his default shop, which is also added to his shops. It is cleared if he loses access to this shop.
  */
 export function saveShopRights(
   book: Book,
@@ -50,13 +51,13 @@ export function saveShopRights(
   book.save(shopRights, { ...next, default_shop, shops: [...shopIds].map((id) => ({ id })) }, old.id)
 }
 
-/** Adds a new shop to the shops of the user who has created it. */
+/** Gives the signed-in user access to a shop that he has just created. */
 export function grantNewShop({ book, user }: Context, shopId: number): void {
   const { id: rightsId, shops } = getShopRights(book, user.id)
   book.unrestricted.patch(shopRights, rightsId, { shops: [...shops, { id: shopId }] })
 }
 
-/** Returns the ids of the shops in which the signed-in user works, or undefined if he has access to all. */
+/** Returns the ids of the shops that the signed-in user can access, or undefined if he can access all shops. */
 export function accessibleShopIds({ book, user }: Pick<Context, 'book' | 'user'>): number[] | undefined {
   if (user.user_type === 1) return
   const rights = getShopRights(book, user.id)

@@ -39,9 +39,9 @@ export const advanceBalance = (
 export const advanceOffsetType = 'PreReceivable_HG_PrePayable'
 
 /**
- * Offsets the advance received from a counterparty against the advance paid to the same counterparty: both decrease by
- * `amount` yuan. `fields` are the other fields of an advance, such as `payee_id` and `date`. Saves one record for each
- * advance. Returns the record that users approve or delete; the other record always follows it.
+ * Offsets the advance received from a counterparty against the advance paid to the same counterparty. Both balances decrease
+ * by `amount` yuan. `fields` are the other fields of an advance, such as `payee_id` and `date`. Returns the saved record of
+ * one advance. A second record, for the other advance, is approved and deleted together with the returned record.
  */
 export function offsetAdvances(
   context: Context,

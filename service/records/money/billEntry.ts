@@ -14,10 +14,11 @@ import { type Bill, type BillSide, billSides, expenditure } from './bills'
 export type BillFields = Record<string, unknown>
 
 /**
- * Creates an income or expense bill, or changes the bill with the id `fields.id`. The fields can be texts from a request or
- * typed values. `debts` are the debts that the bill settles, with their amounts. Without `debts`, the fields decide: if
- * `relation_type` is 1, the bill pays the debt with the id `relation_id`. If `is_receivablepayable_offset` is 1, it pays the
- * open debts of its counterparty, provided that the company's settings allow this.
+ * Creates an income or expense bill, or changes the bill with the id `fields.id`. `fields` are texts from a request or typed
+ * values. `debts` are the debts that the bill settles. Without `debts`:
+ * - A changed bill keeps the debts that it settles, unless its counterparty changes.
+ * - `relation_type` 1: a new bill pays the debt with the id `relation_id`.
+ * - `is_receivablepayable_offset` 1: the bill pays its counterparty's open debts, if the company's settings allow this.
  */
 export function saveBill(context: Context, side: BillSide, fields: BillFields, debts?: SettledDebt[]): Bill {
   const { book } = context
@@ -49,10 +50,7 @@ export function saveBill(context: Context, side: BillSide, fields: BillFields, d
   return bill
 }
 
-/**
- * Refuses a bill whose handling charge exceeds its amount, unless the user has the right to add such bills. Otherwise, users
- * who may only settle debts could take any sum out of an account as a charge.
- */
+/** Refuses a bill whose handling charge exceeds its amount, unless the user has the right to add bills. */
 export function requireChargeWithinAmount({ hasRight }: Context, { module }: BillSide, bill: Bill): void {
   const parts = bill.paytype_list.length ? bill.paytype_list : [bill]
   const isAboveAmount = parts.some(({ money, charge_amount }) => charge_amount > Math.max(money, 0))

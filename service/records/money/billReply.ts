@@ -12,10 +12,7 @@ export const toBillReply = ({ kind, dateField: date, settledField: settled }: Bi
   is_merge_parent: bill.paytype_list.length ? 1 : 0,
 })
 
-/**
- * Returns whether the page of a bill or debt may link to the record from which the bill or debt was made: '1' if the user
- * may open that record, '0' if not, or if there is none.
- */
+/** Returns '1' if the user may open the record from which a bill or debt was made, else '0'. */
 export function canOpenSource(context: Context, { relation_id }: Pick<Bill, 'relation_id'>): '0' | '1' {
   const { book } = context
   const [found] = book.query<{ kind: string }>('select kind from records where id = @id and book = @book', {
@@ -27,9 +24,8 @@ export function canOpenSource(context: Context, { relation_id }: Pick<Bill, 'rel
 }
 
 /**
- * Decides what the detail page of a bill or debt shows of a related `record`. `row` contains the fields to be shown. Returns
- * `[row]` if the user may open the record. If the user may only see such records in lists, the `id` in the row becomes 0, so
- * that the page has no link. Returns [] if the user may not see the record at all.
+ * Returns `[row]` if the user may see the related `record`, else `[]`. Use it for related records on the detail page of a
+ * bill or debt. If the user may see the record only in lists, the row's `id` becomes 0, so that the page shows no link.
  */
 export function relatedRowIfVisible<Row extends { id: number }>(
   context: Context,

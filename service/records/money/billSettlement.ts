@@ -107,9 +107,9 @@ interface Bill {
 }
 
 /**
- * Returns a function `(bill, book)` that completes a bill each time it is saved or approved. It is used in the option
- * `deriveFields` of a kind of record. The function calculates which debts the bill settles, and how much of the bill is paid
- * from an advance or petty cash. It refuses a bill that exceeds the debt, the advance or the petty cash concerned.
+ * Returns a function for the option `deriveFields` of bills, which runs each time a bill is saved or approved.
+ * - The function calculates which debts the bill settles, and how much petty cash pays.
+ * - It refuses a bill that exceeds the open debt, the advance or the petty cash.
  */
 export const deriveSettlement = (side: SettlementSide) => (bill: Bill, book: Book) => {
   const advance_type = bill.paytype_id === side.advance.account ? bill.advance_type || advanceTypes.goods : 0
@@ -271,8 +271,8 @@ export const refuseInsufficientPettyCash = (available: number) =>
 export const pettyCashAmount = ({ petty_cash_list }: Bill) => petty_cash_list[0]?.money ?? 0
 
 /**
- * Builds the ledger postings for the debts that a bill settles, and for the advance and the petty cash that pay it. The bill
- * already contains all amounts, see `deriveSettlement`.
+ * Returns the ledger postings for the debts that a bill settles, and for the advance or petty cash that pays the bill. The
+ * bill must contain the amounts that `deriveSettlement` calculates.
  */
 export function settlementEffects({ ledger, advance }: SettlementSide, bill: Bill): Effect[] {
   const effects: Effect[] = []

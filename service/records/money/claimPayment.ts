@@ -33,8 +33,8 @@ export const toClaimReply = (claim: ExpenseClaim) => ({
 const amountToPay = ({ money }: ExpenseClaim, billed: number) => Math.max(0, round(money - billed))
 
 /**
- * Builds the reply for the detail page of an expense claim. It also contains the expense bills that pay the claim, the
- * approval history, the employee's petty cash and the allowed actions.
+ * Builds the reply for the detail page of an expense claim. The reply also contains the expense bills that pay the claim,
+ * the approval history, the employee's petty cash and the allowed actions.
  */
 export function toClaimDetailReply(claim: ExpenseClaim, context: Context) {
   const { book, hasRight } = context
@@ -70,9 +70,9 @@ export function toClaimDetailReply(claim: ExpenseClaim, context: Context) {
 }
 
 /**
- * Completes the save of an expense bill that pays an expense claim: call it right after `book.save`. Refuses the bill, which
- * undoes the save, if the claim isn't approved or if the bill exceeds the unpaid part of the claim. Also shows in the
- * employee's petty cash list how much petty cash has paid.
+ * Checks an expense bill that pays an expense claim, and updates the employee's petty cash list. Call it right after the
+ * bill was saved: a refusal undoes the save. Refuses the bill if the claim isn't approved, or if the bill exceeds the unpaid
+ * part of the claim.
  */
 export function applyClaimPayment(book: Book, bill: Bill): void {
   const { id, relation_id, money } = bill

@@ -7,9 +7,9 @@ interface Bill {
 }
 
 /**
- * Returns the debts that a bill settles after it is copied to another book, with the amounts in yuan. The ids are still
- * those of the original debts; they are replaced when the copy is stored. A copied debt has only the amount that was open
- * when it was copied. So only later payments count, and only up to the amount that is still open in the other book.
+ * Returns the debts that the copy of a bill settles in another book, with the amounts in yuan.
+ * - The ids are those of the original debts. Debts that have no copy in the other book are left out.
+ * - Only payments since the debt was copied are included, up to the open amount of the copied debt.
  */
 export const copySettledDebts = (
   { id: bill, settled_list }: Bill,

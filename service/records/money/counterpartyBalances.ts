@@ -77,27 +77,35 @@ const hasBalanceRight = ({ hasRight }: Context, balanceType: string, operation: 
   findLedgers(balanceType).every(({ ledger }) => hasRight(`${modulesByLedger[ledger]!}.${operation}`))
 
 /**
- * Returns a balance of the counterparty with the id `party`, in yuan. `balanceType` is a code such as 'receive_debt' (open
- * receivables) or 'pre_pay' (advances paid). For offsets, such as 'receivable_hg_payable', it is the smaller of the two
- * balances. For an unknown code it is 0.
+ * Returns a balance of a counterparty, in yuan. Returns 0 if `balanceType` is unknown. Examples of types:
+ * - 'receive_debt': open receivables.
+ * - 'pre_pay': advances paid.
+ * - 'receivable_hg_payable': how much can be offset, so the smaller of open receivables and open payables.
  */
-export function counterpartyBalance(book: Book, balanceType: string | undefined, party: number): number {
+export function counterpartyBalance(
+  book: Book,
+  balanceType: string | undefined,
+  counterpartyId: number,
+): number {
   const ledgers = findLedgers(balanceType)
   return ledgers.length
-    ? Math.min(...ledgers.map(({ ledger, ...of }) => balance(book, ledger, { ...of, party }).amount))
+    ? Math.min(
+        ...ledgers.map(({ ledger, ...of }) => balance(book, ledger, { ...of, party: counterpartyId }).amount),
+      )
     : 0
 }
 
 /**
- * Returns a function that takes the id of a counterparty and returns whether its balance of this type is above 0. Pickers
- * use it to offer only these counterparties. `balanceType` is a code such as 'receive_debt'. Returns undefined if the picker
- * should offer all counterparties: the code is unknown or belongs to an operation that increases a balance, or the user has
- * no right to see or use such balances.
+ * Returns a function that checks whether a counterparty has a balance above 0. Pickers use it to offer only these
+ * counterparties. `balanceType` is a code such as 'receive_debt' (open receivables). Returns undefined if the picker should
+ * offer all counterparties:
+ * - The code is unknown, or belongs to an operation that increases the balance.
+ * - The user may neither see nor use such balances.
  */
 export function createBalanceFilter(
   context: Context,
   balanceType = '',
-): ((party: number) => boolean) | undefined {
+): ((counterpartyId: number) => boolean) | undefined {
   const { book } = context
   if (!canSeeBalance(context, balanceType) && !hasBalanceRight(context, balanceType, 'add')) return
   const addsToBalance = Object.entries(advanceOperations).some(
@@ -106,18 +114,18 @@ export function createBalanceFilter(
   const ledgers = findLedgers(balanceType)
   if (addsToBalance || !ledgers.length) return
   const balancesByParty = ledgers.map(({ ledger, ...of }) => balances(book, ledger, 'party', of))
-  return (party) => balancesByParty.every((sums) => (sums.get(party)?.amount ?? 0) > 0)
+  return (counterpartyId) => balancesByParty.every((sums) => (sums.get(counterpartyId)?.amount ?? 0) > 0)
 }
 
 /**
- * Returns by how much the balances of counterparties will decrease when the records that await approval are approved, in
- * yuan. `balanceType` is a code such as 'receive_debt', and `parties` are the ids of the counterparties. The result is a map
- * by counterparty id. Counterparties without such records are missing.
+ * Returns how much will be deducted from counterparties' balances once all pending records are approved. The map contains
+ * yuan by counterparty id. Counterparties without deductions are missing. `balanceType` is a code such as 'receive_debt'
+ * (open receivables).
  */
 export function pendingDeductions(
   book: Book,
   balanceType: string | undefined,
-  parties: number[],
+  counterpartyIds: number[],
 ): Map<number, number> {
   const ledgers = findLedgers(balanceType)
   const { unrestricted } = book
@@ -138,7 +146,7 @@ export function pendingDeductions(
   const pendingRecords = unrestricted.query<{ id: number; kind: string }>(
     `select id, kind from records where book = @book and audit_status = 1 and deleted = 0
      and payee_id in (select value from json_each(@parties))`,
-    { parties: JSON.stringify(parties) },
+    { parties: JSON.stringify(counterpartyIds) },
   )
   for (const { id, kind } of pendingRecords) {
     const definition = kinds.get(kind)!

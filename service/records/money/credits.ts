@@ -8,21 +8,22 @@ import { creditOffset } from './offsets'
 
 interface OffsetOptions {
   /** Id of the debt to offset first, such as that of the sale whose goods were returned. */
-  first?: number
+  firstDebtId?: number
   /** The document that owns the offset. The offset is approved, takes effect and is deleted together with it. */
   owner?: BaseRecord
 }
 
 /**
- * Uses a credit (a debt below 0, such as the refund for returned goods) to settle the open debts of the same counterparty.
- * If the credit is higher than these debts, the rest of it stays open. `first` is the id of the debt to settle first. If a
- * document is given as `owner`, the offset is approved and deleted together with the document. Returns the saved offset.
+ * Offsets a credit against the open debts of the same counterparty, and returns the saved offset. A credit is a debt below
+ * 0, such as the refund for returned goods. If the credit exceeds these debts, the rest of the credit stays open.
+ * - `firstDebtId`: id of the debt to settle first.
+ * - `owner`: a document. The offset is approved and deleted together with this document.
  */
 export function offsetCredit(
   book: Book,
   side: DebtSide,
   credit_id: number,
-  { first = 0, owner }: OffsetOptions = {},
+  { firstDebtId = 0, owner }: OffsetOptions = {},
 ) {
   const { payee_id } = book.unrestricted.get(side.kind, credit_id)
   const fields = {
@@ -30,7 +31,7 @@ export function offsetCredit(
     credit_id,
     payee_id,
     is_automatic: 1,
-    first_id: first,
+    first_id: firstDebtId,
   }
   return owner ? book.setSingleOwned(owner, creditOffset, fields)! : book.save(creditOffset, fields)
 }

@@ -7,9 +7,8 @@ import { requireVisibleTask } from './taskBills'
 // Saves receivables and payables, and builds their replies.
 
 /**
- * Creates a receivable or payable, or changes the one with the id `fields.id`. The fields can be texts from a request or
- * typed values. Don't use it for the debts of sales and purchases: save these with `book.setOwned`, so that they are
- * approved and deleted with their document.
+ * Creates a receivable or payable, or changes the debt with the id `fields.id`. `fields` are texts from a request or typed
+ * values. Save the debts of sales and purchases with `book.setOwned` instead.
  */
 export function saveDebt({ book }: Context, { kind }: DebtSide, fields: Record<string, unknown>): Debt {
   const existing = book.find(kind, Number(fields.id) || 0, true)
@@ -30,8 +29,8 @@ export const openAmount = ({ audit_status, amount, amount_balance }: Debt) =>
 const ofDeal = 5
 
 /**
- * Builds the reply fields of a debt, for lists and for its detail page. The field `status` is 1 for an open debt and 2 for a
- * settled one.
+ * Builds the reply fields of a debt, for lists and for its detail page. `status` is 1 for an open debt and 2 for a settled
+ * debt.
  */
 export const toDebtReply = ({ kind }: DebtSide, debt: Debt, book: Book) => ({
   ...toReply(kind, { ...debt, amount_balance: openAmount(debt) }),

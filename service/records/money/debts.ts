@@ -69,8 +69,8 @@ export const paidAmount = ({
   round(amount - amount_balance + written_off - set_off)
 
 /**
- * Returns additional rights that allow a user to see and settle this debt; any one of them is enough. If the debt belongs to
- * an order or a contract, these are the rights to settle that document. For other debts there are none.
+ * Returns the rights to settle the order or contract to which a debt belongs. A user with any of these rights may also see
+ * and settle the debt. Returns an empty array for a debt without an order or contract.
  */
 export const rightsToSettleDebt = (debt: Debt, book: Book): Right[] =>
   ['owner_id', 'contract_id'].flatMap((by) =>
@@ -133,7 +133,7 @@ function createBalanceRule(side: 'receivable' | 'payable', title: string): Balan
   }
 }
 /**
- * Returns whether the open amount of a debt was `amount` yuan or less at any time before its latest posting. `ledger` is
+ * Returns whether the open amount of a debt was ever `amount` yuan or less before its latest posting. `ledger` is
  * 'receivable' or 'payable'.
  */
 export const wasOpenAmountAtMost = (amount: number, book: Book, ledger: string, debtId: number) =>

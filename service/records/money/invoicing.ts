@@ -32,9 +32,10 @@ interface Invoiced {
 }
 
 /**
- * Returns a function `(record, book)` that calculates the field `invoiced_amount` of a bill, debt or contract. It is used in
- * the option `deriveFields` of a kind of record. If the record needs no invoice, the field is the amount in yuan for which
- * invoices were issued all the same. If it needs one, the field is 0.
+ * Returns a function for the option `deriveFields` of bills, debts and contracts. The function calculates the field
+ * `invoiced_amount`:
+ * - If the record needs no invoice: the amount that was invoiced nevertheless, in yuan.
+ * - If the record needs an invoice: 0.
  */
 export const deriveInvoicedAmount =
   (side: InvoiceLedgerSide) =>
@@ -46,8 +47,8 @@ export const deriveInvoicedAmount =
   })
 
 /**
- * Builds the ledger postings that show how much of a bill, debt or contract must be invoiced. They split `amount` into the
- * part to be invoiced and the part that needs no invoice. There are none for a record without a counterparty.
+ * Returns the ledger postings that split `amount` into a part to be invoiced and a part that needs no invoice. Use them as
+ * effects of a bill, debt or contract. Returns an empty array for a record without a counterparty.
  */
 export function invoiceEffects(side: InvoiceLedgerSide, record: Invoiced, amount: number): Effect[] {
   const { id: item, payee_id: party, is_need_invoice, invoiced_amount } = record

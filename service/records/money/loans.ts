@@ -116,9 +116,9 @@ export const pettyCashUse = defineKind('pettyCashUse', shape, {
 })
 
 /**
- * Updates the petty cash list of an employee after an expense bill was saved. If the bill is to be paid from petty cash, the
- * list gets an entry with the amount that petty cash pays, even if it is 0. Otherwise the entry is removed. `employee_id` is
- * by default the employee of the bill; for a bill that pays an expense claim, pass the employee of the claim.
+ * Updates the entry for an expense bill in an employee's petty cash list. The entry shows how much petty cash pays of the
+ * bill, and is removed if petty cash doesn't pay the bill. Call it after each save of the bill. For a bill that pays an
+ * expense claim, pass the `employee_id` of the claim.
  */
 export function syncPettyCashUse(book: Book, bill: Bill, employee_id = bill.employee_id): void {
   const { petty_cash_list, date, sponsor_id, detail: remark } = bill

@@ -19,9 +19,9 @@ const sharedFields = [
 ] as const
 
 /**
- * Copies the shared fields of a changed bill, such as the date and the account, to the other bill of an offset. An offset of
- * receivables against payables consists of an income and an expense bill. Refuses a new amount or counterparty. Does nothing
- * if the bill belongs to no offset.
+ * Copies the date, account and other shared fields of a changed bill to the other bill of an offset. An offset of
+ * receivables against payables consists of an income bill and an expense bill. Refuses a new amount or counterparty. Does
+ * nothing if the bill belongs to no offset.
  */
 export function syncOffsetBill(book: Book, { kind }: BillSide, bill: Bill): void {
   const other = kind === income ? expenditure : income
@@ -33,9 +33,10 @@ export function syncOffsetBill(book: Book, { kind }: BillSide, bill: Bill): void
 }
 
 /**
- * Returns the ids of the records to which the detail page of a bill links. `income_id` or `expenditure_id` is the other
- * bill, if both belong to an offset of receivables against payables. `bad_id` opens the write-off that was entered with the
- * bill, and equals the id of the bill. An id is 0 if there is no such record or the user may not open it.
+ * Returns the ids of the records to which the detail page of a bill links. An id is 0 if there is no such record or the user
+ * may not open it.
+ * - `income_id` and `expenditure_id`: the other bill of an offset of receivables against payables.
+ * - `bad_id`: the write-off that was entered with the bill. It has the id of the bill.
  */
 export function linkedRecordIds(context: Context, side: BillSide, { id, owner_id, settled_list }: Bill) {
   const { book, hasRight } = context

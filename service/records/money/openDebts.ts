@@ -16,11 +16,16 @@ export interface SettledDebt {
 }
 
 /**
- * Returns the open debts of the counterparty with the id `party`, in the order in which the company settles them. Credits
- * (debts below 0) are included. `ledger` is 'receivable' or 'payable'. `without` is the id of a bill or offset that is being
- * changed: what it has settled so far counts as open.
+ * Returns the open debts of a counterparty, in the order in which the company settles them. Credits (debts below 0) are
+ * included. `ledger` is 'receivable' or 'payable'. While a bill or offset is being changed, pass its id as
+ * `ignoredRecordId`: what it has settled then counts as open.
  */
-export function findOpenDebts(book: Book, ledger: string, party: number, without = 0): OpenDebt[] {
+export function findOpenDebts(
+  book: Book,
+  ledger: string,
+  counterpartyId: number,
+  ignoredRecordId = 0,
+): OpenDebt[] {
   const { settings } = book
   const direction = settings.receivable_payable_cancellation_sort_type === 2 ? 'desc' : 'asc'
   const byDate = settings.receivable_payable_cancellation_sort_field === 2
@@ -30,13 +35,13 @@ export function findOpenDebts(book: Book, ledger: string, party: number, without
        (select item, sum(amount) as open from effects
         where book = @book and ledger = @ledger and party = @party and record <> @without group by item)
      left join records on records.id = item where open <> 0 order by ${order}`,
-    { ledger, party, without },
+    { ledger, party: counterpartyId, without: ignoredRecordId },
   )
 }
 
 /**
- * Divides `sum` (in yuan) among the debts in their order: each is settled in full until nothing is left. Returns the settled
- * debts with their amounts. Debts that get nothing, such as credits, are left out.
+ * Divides `sum` yuan among debts. Each debt is settled in full, in the given order, until nothing is left. Debts that get
+ * nothing, such as credits, are left out.
  */
 export function allocateToDebts(debts: OpenDebt[], sum: number): SettledDebt[] {
   const amounts = allocateInOrder(
@@ -54,10 +59,10 @@ export const canOverpay = ({ settings }: Book, open: number, wasOverpaid = false
   open > 0 && (wasOverpaid || settings.receivable_payable_balance_minus === 1)
 
 /**
- * Refuses amounts below 0, and amounts above the open amount of their debt. `settled` contains the amounts to be checked,
- * and `openDebts` the result of `findOpenDebts`. A payment (`isPayment`) may exceed the open amount if the company allows
- * that, or if the same payment already did so before (`wasOverpaid`). `debtTitle` is the word for the debts in the message,
- * such as 应收款.
+ * Refuses amounts in `settled` that are below 0 or exceed the open amount of their debt. `openDebts` comes from
+ * `findOpenDebts`. `debtTitle` is the word for the debts in the message, such as 应收款.
+ * - `isPayment`: the amounts are a payment, which may exceed the open amount if the company's settings allow this.
+ * - `wasOverpaid`: the payment already exceeded the open amount when it was last saved, and may do so again.
  */
 export function requireWithinOpenAmounts(
   book: Book,
@@ -92,9 +97,9 @@ function describeDebt(book: Book, id: number): string {
 const { parse: parseId } = idOf([])
 
 /**
- * Parses two request fields that contain lists separated by commas: the ids of debts, and the amounts to be settled. For
- * example, '7,8' and '50,20' mean 50 yuan of debt 7 and 20 yuan of debt 8. Amounts for the same debt are added up, and debts
- * without an amount are left out. Refuses invalid ids and amounts, and amounts below 0.
+ * Parses the debts to settle from two request fields with ids and amounts, separated by commas. For example, '7,8' and
+ * '50,20' mean 50 yuan of debt 7 and 20 yuan of debt 8. Debts without an amount are left out. Refuses invalid ids and
+ * amounts.
  */
 export function parseSettledDebts(ids = '', amounts = ''): SettledDebt[] {
   const sums = new Map<number, number>()

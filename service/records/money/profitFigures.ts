@@ -248,9 +248,9 @@ const sumQuery = ({ rows, rowsWithGroup }: FigureQuery) =>
     : '')
 
 /**
- * Adds up the profit figures, such as income and charges, of the records that match the criteria. `grouping` is the field by
- * which they are grouped, such as 'project_id'. Returns a row for each figure of each group. In the row, `of` is the id of
- * the project, department, category or account, or 0 for records without one.
+ * Returns the sums of the profit figures, such as income and charges. There is one row for each figure of each group.
+ * `grouping` is the field by which records are grouped, such as 'project_id'. In each row, `of` is the value of that field,
+ * or 0 for records without a value.
  */
 export const sumFigures = (book: Book, criteria: ProfitCriteria, grouping: FigureGrouping) =>
   book.query<FigureSum>(
@@ -263,9 +263,9 @@ export type ProfitFigures = Record<ProfitFigure, number>
 const noFigures = Object.fromEntries(Object.keys(profitSigns).map((name) => [name, 0])) as ProfitFigures
 
 /**
- * Calculates the profit figures of each project, department, category or account, depending on `grouping`. Returns a map
- * from the id of the project (or department, category, account) to its figures in yuan. The key 0 has the figures of records
- * that belong to none. Ids without any records are missing.
+ * Returns the profit figures of each project, department, category or account, in yuan. `grouping` is the field by which
+ * records are grouped, such as 'project_id'. The keys of the map are the values of that field. The key 0 is for records
+ * without a value.
  */
 export function calculateFiguresByGroup(
   book: Book,
@@ -279,19 +279,19 @@ export function calculateFiguresByGroup(
 }
 
 /**
- * Calculates the profit figures of all projects, or only of the project with the id `project`. Returns a function that takes
- * the id of a project and returns its figures in yuan. Figures without records are 0.
+ * Calculates the profit figures of projects, in yuan. Returns a function that takes the id of a project and returns its
+ * figures. With `projectId`, only this project is calculated, otherwise all projects.
  */
 export function calculateProjectFigures(
   book: Book,
   criteria: ProfitCriteria,
-  project = 0,
-): (project: number) => ProfitFigures {
-  const figuresById = calculateFiguresByGroup(book, { ...criteria, project }, 'project_id')
+  projectId = 0,
+): (projectId: number) => ProfitFigures {
+  const figuresById = calculateFiguresByGroup(book, { ...criteria, project: projectId }, 'project_id')
   return (id) => figuresById.get(id) ?? noFigures
 }
 
-/** Calculates the profit from its figures, in yuan: income and other gains minus all costs. */
+/** Returns the profit in yuan: income and other gains minus all costs. */
 export const calculateProfit = (figures: ProfitFigures) =>
   (Object.keys(profitSigns) as ProfitFigure[]).reduce(
     (sum, name) => sum + profitSigns[name] * figures[name],
@@ -299,19 +299,21 @@ export const calculateProfit = (figures: ProfitFigures) =>
   )
 
 /**
- * Lists the records from which the profit figures of a project are calculated, newest first. If `project` is 0, these are
- * the records of all projects. `kinds` limits them to some kinds of record, such as 'income'. `size` and `offset` select the
- * page, and `count` in each row is the number of records on all pages.
+ * Lists the records that are included in the profit figures of a project, newest first. If `projectId` is 0, lists the
+ * records of all projects. `kinds` are the kinds of record to list, such as 'income'. `count` in each row is the number of
+ * records on all pages.
  */
 export function listRecordsInFigures(
   book: Book,
   criteria: ProfitCriteria,
-  project: number,
+  projectId: number,
   kinds: string[],
-  size: number,
+  pageSize: number,
   offset: number,
 ) {
-  const rows = buildFigureQueries({ ...criteria, project }, 'project_id').map((query) => query.rows)
+  const rows = buildFigureQueries({ ...criteria, project: projectId }, 'project_id').map(
+    (query) => query.rows,
+  )
   return book.query<{ id: number; kind: string; date: string; amount: number; name: string; count: number }>(
     `select counted.id, counted.kind, counted.date, counted.amount, count(*) over () as count,
        coalesce(nullif(fields ->> 'payee_name', ''), fields ->> 'employee_name', '') as name
@@ -320,15 +322,20 @@ export function listRecordsInFigures(
        join records on records.id = counted.id
      where abs(counted.amount) >= 0.005 and counted.kind in (select value from json_each(@kinds))
      order by counted.date desc, counted.id desc limit @size offset @offset`,
-    { ...queryParameters({ ...criteria, project }), kinds: JSON.stringify(kinds), size, offset },
+    {
+      ...queryParameters({ ...criteria, project: projectId }),
+      kinds: JSON.stringify(kinds),
+      size: pageSize,
+      offset,
+    },
   )
 }
 
 /**
- * Returns the ids of all income and expense bills that concern a project: those entered for the project, and those that have
- * paid its receivables and payables. The list is empty if `project` is missing.
+ * Returns the ids of all income and expense bills of a project, including bills that paid its receivables and payables.
+ * Returns an empty array without `projectId`.
  */
-export const findProjectBillIds = (book: Book, project: string | undefined): number[] =>
+export const findProjectBillIds = (book: Book, projectId: string | undefined): number[] =>
   book
     .query<{ id: number }>(
       `select id from records
@@ -336,6 +343,6 @@ export const findProjectBillIds = (book: Book, project: string | undefined): num
        union select e.record from records debt cross join effects e on e.item = debt.id
        where debt.project_id = @project and debt.project_id > 0
          and e.book = @book and e.ledger in ('receivable', 'payable') and e.flow = ${debtFlows.paid}`,
-      { project: Number(project) || 0 },
+      { project: Number(projectId) || 0 },
     )
     .map(({ id }) => id)

@@ -26,8 +26,8 @@ export const taskCostEffects = (side: string, record: TaskLink, amount: number):
   isForTask(side, record) ? [{ ledger: 'taskBills', item: record.relation_id, amount }] : []
 
 /**
- * Refuses a bill or debt that belongs to an outsourcing task which the user can't see. `kindName` is the kind of the record,
- * such as 'payable'. `previous` is the record before a change: if it belonged to the same task, nothing is refused.
+ * Refuses a bill or debt for an outsourcing task that the user can't see. `kindName` is the kind of `record`, such as
+ * 'payable'. For a changed record, pass the old one as `previous`: the task is then checked only if it has changed.
  */
 export function requireVisibleTask(
   book: Book,

@@ -52,8 +52,8 @@ export const enabledFieldReplies = (template: FormTemplate) =>
   sortedFieldReplies(template).filter(({ is_enabled }) => is_enabled === 1)
 
 /**
- * Parses the fields of a form template from a save request. `field_list` is JSON text; entries with `is_delete` 1 are left
- * out. Refuses a field without a title. Returns undefined if `field_list` is undefined: then the stored fields stay.
+ * Parses the fields of a form template from the JSON text `field_list` of a request. Fields with `is_delete` 1 are left out.
+ * Refuses a field without a title. Returns undefined if the request has no `field_list`; the stored fields then stay.
  */
 export function parseTemplateFields(field_list: string | undefined): FormTemplate['field_list'] | undefined {
   if (field_list === undefined) return
@@ -64,7 +64,7 @@ export function parseTemplateFields(field_list: string | undefined): FormTemplat
 
 /**
  * Builds a field for the form templates that come with the app. `control_type` is the type of input, such as 'single-text'.
- * The last two digits of `id` give the position in the form. The field is required unless `options` says otherwise.
+ * The last two digits of `id` are the position in the form. The field is required, unless `options` sets `is_required` to 0.
  */
 export const builtInField = (
   id: number,

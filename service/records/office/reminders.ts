@@ -66,7 +66,7 @@ export const hasValidInterval = ({ reminder_mode }: Reminder) => reminder_mode i
 type ReminderSchedule = Pick<Reminder, 'reminder_time' | 'reminder_mode' | 'is_repeat'>
 
 /**
- * Returns the first date on or after `from` on which a reminder is due, as YYYY-MM-DD. Returns undefined if the reminder was
+ * Returns the first date on or after `from` on which a reminder is due (YYYY-MM-DD). Returns undefined if the reminder was
  * due before `from` and doesn't repeat. A reminder for the 31st is due on the last day of shorter months.
  */
 export function nextReminderDate(
@@ -91,8 +91,8 @@ export function nextReminderDate(
 const msPerDay = 86_400_000
 
 /**
- * Returns the ids of pending, repeating reminders that were first due before `from` and are due again from `from` to `to`
- * (YYYY-MM-DD, both included). Without `to`, returns all that were first due before `from`.
+ * Returns the ids of repeating reminders that are due again from `from` to `to` (YYYY-MM-DD, both included). Only pending
+ * reminders that were first due before `from` are included. Without `to`, there is no last date.
  */
 export const recurringReminderIds = (
   book: Book,
@@ -111,8 +111,8 @@ export const recurringReminderIds = (
     .map(({ id }) => id)
 
 /**
- * Counts the pending reminders that are due in the `week` (Monday to Sunday) and in the `month` of the date `today`
- * (YYYY-MM-DD).
+ * Returns how many pending reminders are due in the week and in the month of the date `today` (YYYY-MM-DD). Weeks begin on
+ * Monday.
  */
 export function countPendingReminders(book: Book, today: string) {
   const time = Date.parse(today)

@@ -13,9 +13,10 @@ export const scopedApproversField = ({ audit_type }: Pick<AuditSetting, 'audit_t
   audit_type === 2 ? 'project_audit_user_list' : 'dept_audit_user_list'
 
 /**
- * Lists all departments or all projects, each with its own approvers. `field` 'dept_audit_user_list' lists departments,
- * 'project_audit_user_list' projects. `stored` contains the approvers that were saved; departments or projects without an
- * entry there have none. `is_enabled` 1 leaves out paused projects.
+ * Returns all departments or all projects, each with its approvers.
+ * - `field`: 'dept_audit_user_list' for departments, 'project_audit_user_list' for projects.
+ * - `stored`: the saved approvers. A department or project that is missing there has no approvers.
+ * - `is_enabled`: 1 leaves out paused projects.
  */
 export function listScopedApprovers(
   book: Book,
@@ -37,8 +38,8 @@ export function listScopedApprovers(
 }
 
 /**
- * Returns the `sent` approvers, and the `stored` approvers of all departments or projects that `sent` doesn't contain. Pages
- * don't show paused projects, for example, so their approvers must not get lost.
+ * Returns the `sent` approvers, plus the `stored` approvers of departments and projects that are missing in `sent`. Use it
+ * when approvers are saved: pages don't send the approvers of paused projects.
  */
 export function mergeScopedApprovers(sent: ScopedApprovers[], stored: ScopedApprovers[]): ScopedApprovers[] {
   const ids = new Set(sent.map(({ item_id }) => Number(item_id)))

@@ -15,8 +15,8 @@ export const getFounder = (company: Book): User =>
   company.all(users, { where: { user_type: 1 }, order: 'id', limit: 1 })[0]!
 
 /**
- * Returns the user with this id, to show or to change. The administrator can manage all users, others only themselves:
- * refuses if the signed-in user isn't allowed to.
+ * Returns the user with this id. Refuses if the signed-in user may not manage this user: the administrator can manage all
+ * users, other users only themselves.
  */
 export function getManageableUser({ company, user }: Context, id: string | undefined): User {
   if (user.user_type !== 1 && Number(id) !== user.id) refuse('本账号暂无权限')
@@ -43,8 +43,8 @@ export const getAccountBooks = ({ company }: Pick<Context, 'company'>) =>
   company.all(accountBook, { order: 'id' }).map(({ id }) => new Book(company.db, id, company.actor))
 
 /**
- * Runs `change`, which changes users, roles or permissions, and returns its result. If the change affects who can open an
- * account book, the pending decisions in that book are reassigned to its current approvers.
+ * Runs `change` and returns its result. Use it for every change of users, roles or rights. If other users can open an
+ * account book afterwards, its pending approvals are reassigned to the current approvers.
  */
 export function changeAccess<T>(context: Pick<Context, 'company'>, change: () => T): T {
   const userIdsWithAccess = (book: Book) =>
@@ -59,10 +59,7 @@ export function changeAccess<T>(context: Pick<Context, 'company'>, change: () =>
   return result
 }
 
-/**
- * Returns the display name of the user who created a record, also if that user has been deleted. Returns '' if there is no
- * such user.
- */
+/** Returns the name of the user who created a record, even if that user was deleted. Returns '' if there is no such user. */
 export function creatorName(company: Book, { user_id }: { user_id: number }): string {
   const creator = company.find(users, user_id, true)
   return creator ? displayName(creator) : ''

@@ -30,9 +30,8 @@ function validCodes(db: Db) {
 const messageTimes = new WeakMap<Db, Map<string, number[]>>()
 
 /**
- * Limits how many text messages are sent to a mobile number. Call it before each message: it counts the message, or refuses
- * if the number got five within the last hour and the latest is less than 12 minutes old. The limit applies to all users and
- * devices together.
+ * Counts a text message to a mobile number, and refuses the message if there were too many. Call it before each message.
+ * After five messages within an hour, the next one is refused until 12 minutes after the latest.
  */
 export function limitMessages(db: Db, mobile: string): void {
   const timesByMobile = messageTimes.get(db) ?? new Map<string, number[]>()
@@ -46,8 +45,8 @@ export function limitMessages(db: Db, mobile: string): void {
 }
 
 /**
- * Creates a random code of `digits` digits, stores it under `key` for ten minutes and returns it. It replaces an earlier
- * code with the same key.
+ * Creates and returns a random code of `digits` digits. The code is stored under `key` for ten minutes, and replaces an
+ * earlier code with this key.
  */
 export function createCode(db: Db, key: string, digits: number): string {
   const code = String(randomInt(10 ** digits)).padStart(digits, '0')
@@ -56,8 +55,8 @@ export function createCode(db: Db, key: string, digits: number): string {
 }
 
 /**
- * Returns the entry stored under `key` if `enteredCode` is its code, else undefined. Each call uses up one of five tries,
- * also with the correct code.
+ * Returns the entry stored under `key` if `enteredCode` is correct, else undefined. Only the first five calls for a code can
+ * succeed.
  */
 export function checkCode(db: Db, key: string, enteredCode: string | undefined): Code | undefined {
   const stored = validCodes(db).get(key)
@@ -88,10 +87,14 @@ const verifiedRequests = new WeakSet<RequestFields>()
 const wrongCodes = new WeakMap<Db, { day: string; tries: Map<string, number> }>()
 
 /**
- * Checks the code that a user got in a text message. `request` contains the code as `verifycode` and the id of the message
- * as `verifyinstanceid`. `code_type` is the purpose: 1 registration, 2 password recovery, 3 account deletion, 4 change of
- * the mobile number, 5 clearing an account book. Refuses a wrong, expired or used code, and any code after ten wrong ones
- * for the number on one day.
+ * Refuses a request if its code from a text message is wrong, expired or already used. `request` contains the code as
+ * `verifycode` and the id of the message as `verifyinstanceid`. After ten wrong codes on one day, every code for the mobile
+ * number is refused. `code_type` is the purpose of the code:
+ * - 1: registration.
+ * - 2: password recovery.
+ * - 3: account deletion.
+ * - 4: change of the mobile number.
+ * - 5: clearing an account book.
  */
 export function requireMessageCode(
   { db, now }: { db: Db; now: string },
@@ -119,8 +122,8 @@ export function requireMessageCode(
 }
 
 /**
- * Checks the code that a user got in a text message, then returns the administrator whose login name is this mobile number.
- * Refuses a wrong code (see `requireMessageCode` for the parameters), and a number without an active administrator.
+ * Returns the administrator whose login name is this mobile number, if the request has a correct code from a text message.
+ * Refuses a wrong code, and a number without an active administrator. The parameters are those of `requireMessageCode`.
  */
 export function verifyAdministrator(
   context: { db: Db; now: string },

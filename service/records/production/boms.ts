@@ -82,8 +82,8 @@ export const bomMaterial = defineKind(
 )
 
 /**
- * Applies renamed units of a product to the bills of materials and assembled products that contain it. Call it after the
- * product was saved. Documents keep the old names, so the product also stores the new name for each old one.
+ * Renames the units of a product in the bills of materials and assembled products that contain it. Call it after the product
+ * was saved. Also stores the old names in the product, because existing documents still use them.
  */
 export function updateRenamedUnits(book: Book, oldProduct: Product, newProduct: Product): void {
   const units = productUnits(newProduct)
@@ -125,8 +125,10 @@ export function updateRenamedUnits(book: Book, oldProduct: Product, newProduct: 
 type Procedure = Pick<StoredRecord<typeof procedureFields>, 'charging_type' | 'employee_list'>
 
 /**
- * Adds texts for pages to a procedure: how it is paid (by the piece or by the hour), the names of its employees, and a short
- * form of these names ("张三等2人").
+ * Adds texts for pages to a procedure:
+ * - `charging_type_cn`: whether the work is paid by the piece or by the hour.
+ * - `employees`: the names of all employees.
+ * - `employee_list_cn`: a short form of these names, such as "张三等2人".
  */
 export const toProcedureReply = <P extends Procedure>(procedure: P) => {
   const [first] = procedure.employee_list
@@ -143,9 +145,10 @@ export const sortProcedures = <P extends { execution_order: number }>(procedures
   procedures.toSorted((one, other) => one.execution_order - other.execution_order)
 
 /**
- * Counts the records of a kind that each owner has. Returns a function that takes the id of an owner and returns the number.
+ * Counts the records of a kind that belong to each owner. Returns a function that takes the id of an owner and returns the
+ * number. `kind` is the name of the kind, such as 'bomMaterial'.
  */
-export function countOwnedRecords(book: Book, kind: string, ownerIds: number[]): (id: number) => number {
+export function countOwnedRecords(book: Book, kind: string, ownerIds: number[]): (ownerId: number) => number {
   const rows = book.unrestricted.query<{ id: number; count: number }>(
     `select owner_id as id, count(*) as count from records
      where owner_id in (select value from json_each(@ids)) and owner_id > 0 and kind = @kind and deleted = 0

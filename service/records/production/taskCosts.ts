@@ -10,9 +10,11 @@ export const procedureCost = ({ charging_type, wage, total_work_hour, qualified_
   wage * (charging_type === chargingTypes.time ? total_work_hour : qualified_quantity)
 
 /**
- * Returns the cost of a task so far, in yuan: `material` is what was issued and not returned, at the prices of its lines;
- * `working` is the reported work plus the bills and debts for the task. `atLeastPlanned`: also counts planned material that
- * wasn't issued yet.
+ * Returns the cost of a task so far, in yuan.
+ * - `material`: material that was issued and not returned.
+ * - `working`: reported work, and the bills and debts for the task.
+ * - `total`: both together.
+ * With `atLeastPlanned`, planned material that wasn't issued yet is included.
  */
 export function calculateTaskCost(book: Book, task: Pick<Task, 'id'>, { atLeastPlanned = false } = {}) {
   const material = book
@@ -26,13 +28,10 @@ export function calculateTaskCost(book: Book, task: Pick<Task, 'id'>, { atLeastP
   return { material, working: work + billedAmount, total: material + work + billedAmount }
 }
 
-/**
- * Returns the cost of one piece: the cost of a task divided by the quantity of its product, in yuan with 4 digits. Returns 0
- * if the task has several products, since the cost of each is unknown.
- */
-export function costPerProduct(cost: number, products: { quantity: number | string }[]): number {
+/** Returns the cost of one piece of a task's product, in yuan with 4 digits. Returns 0 if the task has several products. */
+export function costPerProduct(taskCost: number, products: { quantity: number | string }[]): number {
   const quantity = products.length === 1 ? Number(products[0]!.quantity) : 0
-  return quantity > 0 ? round(cost / quantity, 4) : 0
+  return quantity > 0 ? round(taskCost / quantity, 4) : 0
 }
 
 /** Returns the approved bills or debts for a task. */
@@ -41,7 +40,7 @@ const linkedBills = <S extends Shape>(book: Book, kind: Kind<S>, relation_id: nu
     where: { relation_type: taskRelationTypes[kind.name], relation_id, audit_status: 3 } as object,
   })
 
-/** Returns how much was paid for a task, in yuan: its bills in full, and the settled part of its payables. */
+/** Returns how much was paid for a task, in yuan: its expense bills and the settled part of its payables. */
 export const paidTaskCost = (book: Book, { id }: Pick<Task, 'id'>) =>
   round(
     linkedBills(book, expenditure, id).reduce((sum, { money }) => sum + money, 0) +

@@ -182,8 +182,8 @@ const quantityToIssue = ({ quantity, issued, returned, scrapped }: TaskMaterial)
   round(quantity - issued - returned + scrapped, 6)
 
 /**
- * Returns the stock of a line's product, in the line's unit and rounded down to 6 digits. Without `warehouseId`, the stock
- * of all warehouses together.
+ * Returns the stock of a line's product in the unit of the line, rounded down to 6 digits. Without `warehouseId`, returns
+ * the stock of all warehouses together.
  */
 export function stockInLineUnit(
   book: Book,
@@ -204,9 +204,9 @@ interface ProductLine extends Values<typeof goodsLineFields> {
 }
 
 /**
- * Returns a function that calculates the maximum quantity of a material, in the line's unit. `direction` 1: how much can be
- * issued from the warehouse to the task. Without `warehouseId`, that is 0 for all goods that are kept in stock. `direction`
- * 2: how much can be returned to a warehouse.
+ * Returns a function that calculates how much of a material can be moved, in the unit of its line.
+ * - `direction` 1: from the warehouse to the task. Without `warehouseId`, this is 0 for goods that are kept in stock.
+ * - `direction` 2: from the task back to a warehouse.
  */
 export function maxMaterialQuantity(
   book: Book,
@@ -221,8 +221,9 @@ export function maxMaterialQuantity(
 }
 
 /**
- * Returns a function that calculates the maximum quantity of a product, in the line's unit. `direction` 1: how much can be
- * stocked in, because it has passed inspection. `direction` 2: how much can be returned from the stock to the task.
+ * Returns a function that calculates how much of a task's product can be moved, in the unit of its line.
+ * - `direction` 1: from the task into stock. Only pieces that passed inspection count.
+ * - `direction` 2: from stock back to the task.
  */
 export const maxProductQuantity = (direction: MoveDirection) => (line: ProductLine) =>
   direction === 2
@@ -254,9 +255,10 @@ const nothingToMoveErrors: Partial<Record<GoodsRole, [string, string]>> = {
 }
 
 /**
- * Moves goods between a running task and a warehouse. Saves the stock movement, dated today, and returns it. `direction` 1
- * issues material or stocks products in, 2 returns them. Lines with the quantity 0 are left out. Refuses a missing or
- * disabled warehouse, quantities above their maximum, and more than there is in stock.
+ * Moves goods between a running task and a warehouse, and returns the saved stock movement.
+ * - `direction` 1: materials go to the task, products go into stock.
+ * - `direction` 2: materials or products are returned.
+ * - `linesToMove`: lines with the quantity 0 are left out. Refuses a quantity above `maxQuantity` or above the stock.
  */
 export function moveTaskGoods(
   book: Book,
@@ -297,8 +299,8 @@ function requireStock(book: Book, { warehouse_id, lines }: TaskMove): void {
 }
 
 /**
- * Deletes a stock movement of a task, which reverses its effects on the stock. Refuses if the task is neither running nor
- * void, or if the movement issued material that was already used or returned.
+ * Deletes a stock movement of a task and reverses its effect on the stock. Refuses if issued material was already used or
+ * returned. The task must be running or void.
  */
 export function deleteTaskMove(book: Book, id: number | string | undefined): void {
   const record = book.get(taskMove, id)

@@ -137,8 +137,8 @@ export type QuickTask = StoredRecord<(typeof quickTask)['shape']>
 export const taskKinds: TaskKind[] = [task, outTask, quickTask]
 
 /**
- * Returns the definitions of the fields `task_id` and `task_name`, for a kind of record that belongs to a task. `kinds` are
- * the kinds of task that can own such records.
+ * Returns the fields `task_id` and `task_name` for the definition of a kind of record that belongs to a task. `kinds` are
+ * the kinds of task that `task_id` may reference, by default all.
  */
 export const taskReferenceFields = (kinds: TaskKind[] = taskKinds) => ({
   task_id: idOf(
@@ -238,7 +238,7 @@ export const quickProduct = defineKind(
 )
 export type QuickProduct = StoredRecord<(typeof quickProduct)['shape']>
 
-/** A procedure of a task. Whether work can be reported depends on the procedures before it, see `procedureStateGetter`. */
+/** A procedure of a task. `createProcedureStateGetter` determines whether work can be reported for it. */
 export const taskProcess = defineKind(
   'taskProcess',
   {
@@ -267,7 +267,7 @@ export const taskState = ({ ended, audit_status }: Pick<Task, 'ended' | 'audit_s
   [taskStates.draft, taskStates.awaitingApproval, taskStates.draft, taskStates.running][audit_status]!
 
 /**
- * Returns the query conditions for tasks with this state: '1' draft, '2' awaiting approval, '3' running, '4' completed, '5'
+ * Returns the `where` conditions for tasks in a state: '1' draft, '2' awaiting approval, '3' running, '4' completed, '5'
  * void. An empty or unknown state matches all tasks.
  */
 export const taskStateFilter = (state: string | undefined) =>
@@ -279,7 +279,7 @@ export const taskStateFilter = (state: string | undefined) =>
     5: { ended: 5 },
   })[state ?? ''] ?? {}
 
-/** Finds a task of any kind by its id. Refuses the request if there is none. */
+/** Returns the task with this id and its kind. Refuses if there is no such task. */
 export function getTask(book: Book, id: number | string | undefined): { kind: TaskKind; task: Task } {
   for (const kind of taskKinds) {
     const record = book.find(kind as Kind, id)
@@ -295,7 +295,7 @@ const notRunningMessages: Record<number, string> = {
   [taskStates.void]: '该任务已作废,不能继续操作',
 }
 /**
- * Refuses the request unless the task is running. `allowVoid`: also accepts a void task. Use it to delete records of a task.
+ * Refuses if the task isn't running. With `allowVoid`, a void task is also accepted: use this to delete records of the task.
  */
 export function requireRunningTask(task: Task, { allowVoid = false } = {}): void {
   const state = taskState(task)
@@ -303,7 +303,7 @@ export function requireRunningTask(task: Task, { allowVoid = false } = {}): void
     refuse(notRunningMessages[state]!)
 }
 
-/** Finds a task of any kind by its id. Refuses the request unless the task is running. */
+/** Returns the task with this id and its kind. Refuses if the task isn't running. */
 export function getRunningTask(book: Book, id: number | string | undefined): { kind: TaskKind; task: Task } {
   const kindAndTask = getTask(book, id)
   requireRunningTask(kindAndTask.task)

@@ -157,7 +157,7 @@ export type Work = StoredRecord<(typeof work)['shape']>
 export const listExecutionWork = ({ unrestricted }: Book, execution_id: number): Work[] =>
   unrestricted.all(work, { where: { execution_id }, order: 'id' })
 
-/** Marks all reported work of the book as unpaid. Call it after the wage sheets were cleared from the book. */
+/** Marks all reported work of the book as unpaid. Call it after all wage sheets of the book were deleted. */
 export function markWorkUnpaid(book: Book): void {
   for (const { id } of book.unrestricted.all(work, { where: { status: 2 } }))
     book.patch(work, id, { status: 1, sheet_no: '' })
@@ -166,10 +166,10 @@ export function markWorkUnpaid(book: Book): void {
 export const procedureStates = { waiting: 1, running: 2, ended: 3 }
 
 /**
- * Returns a function that determines the state of a procedure in a running task: 1 waiting, 2 running, 3 ended. `procedures`
- * are all procedures of the task. If the task has a fixed order, a procedure waits until all those before it have ended.
+ * Returns a function that returns the state of a procedure in a running task: 1 waiting, 2 running, 3 ended. `procedures`
+ * are all procedures of the task. In a task with a fixed order, a procedure waits until all earlier procedures have ended.
  */
-export const procedureStateGetter =
+export const createProcedureStateGetter =
   ({ is_in_order }: { is_in_order: number }, procedures: TaskProcess[]) =>
   ({ is_ended, execution_order }: TaskProcess): number => {
     if (is_ended) return procedureStates.ended

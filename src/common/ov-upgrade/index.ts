@@ -29,8 +29,8 @@ export let close = () => {}
 let isOpen = false
 
 /**
- * Opens the upgrade dialog, which offers to install a new version of the app. Does nothing if the dialog is open already or
- * if there are no `options`. Without a `url`, only shows an error message.
+ * Opens the upgrade dialog, which offers to install a new version of the app. Without a `url` in the options, shows an error
+ * message instead.
  */
 export async function show(options?: UpgradeOptions) {
   if (isOpen || !options) return
@@ -54,8 +54,8 @@ export async function show(options?: UpgradeOptions) {
 let hasChecked = false
 
 /**
- * Asks the service for a new version of the app, and opens the upgrade dialog if there is one to offer. With `repeat` false,
- * does nothing if the app has already asked since it was started.
+ * Checks whether there is a new version of the app, and offers to install it. With `repeat` false, does nothing if the app
+ * has checked before.
  */
 export async function checkUpdate(repeat = true) {
   if (hasChecked && !repeat) return

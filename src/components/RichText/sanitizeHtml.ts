@@ -20,8 +20,8 @@ async function load() {
 export const containsMarkup = (text: string) => /[<&]/.test(text)
 
 /**
- * Returns the HTML without unsafe elements and attributes. The first call loads DOMPurify, and the result is '' until it is
- * loaded. A computed value or template that uses the result is then updated.
+ * Returns the HTML without unsafe elements and attributes. Call it in a template or computed value: the result is '' until
+ * the sanitizer has loaded, and then updates.
  */
 export function sanitizeHtml(text: string) {
   if (!purifier.value) {

@@ -20,10 +20,9 @@ interface AddAction {
 const addActions = shallowReactive(new Map<Page, AddAction>())
 
 /**
- * Registers what the add button of the current page does: `run` adds a record. `label` is a function, since the text may
- * depend on the current tab. Returns the action as a reactive object, whose `isShownInList` is true while an empty list
- * shows the button instead. `<AddButton>` calls this function itself. Call it only in the setup of a page with a button of
- * its own.
+ * Registers the label and the action of the current page's add button.
+ * - `<AddButton>` calls this function itself. Call it only in a page with a button of its own.
+ * - `isShownInList` of the result is true while an empty list shows the button. The page can then hide its own.
  */
 export function provideAddAction(label: () => string, run: () => unknown) {
   const page = usePage()
@@ -34,11 +33,10 @@ export function provideAddAction(label: () => string, run: () => unknown) {
 }
 
 /**
- * Returns a function that gives the page's add action, with its `label` and `run()`, or undefined if the page has none. An
- * empty list shows this action as a button with a label. While `element`, the root of the list, is visible, the round add
- * button is hidden.
+ * Returns a function that returns the page's add action (`label` and `run()`), so that an empty list can show it as a
+ * button. Without an add action, returns undefined. While `emptyList` is visible, the page's own add button is hidden.
  */
-export function useAddAction(element: Readonly<ShallowRef<HTMLElement | null>>) {
+export function useAddAction(emptyList: Readonly<ShallowRef<HTMLElement | null>>) {
   const page = usePage()
   const setShown = (isShown: boolean) => {
     const addAction = addActions.get(page)
@@ -46,8 +44,8 @@ export function useAddAction(element: Readonly<ShallowRef<HTMLElement | null>>) 
   }
   const observer = new IntersectionObserver(([entry]) => setShown(entry!.isIntersecting))
   onMounted(() => {
-    setShown(element.value!.offsetParent !== null)
-    observer.observe(element.value!)
+    setShown(emptyList.value!.offsetParent !== null)
+    observer.observe(emptyList.value!)
   })
   onBeforeUnmount(() => {
     observer.disconnect()

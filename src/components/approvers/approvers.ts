@@ -45,10 +45,11 @@ interface EditorData extends ScopedApprovers {
 }
 
 /**
- * Returns `edit(type, index, rules)`, which opens the page for the approvers of one department (`type` 1) or project (`type`
- * 2). `index` is the position of that department or project in `getEntries(type)`, and `rules` are the approval rules that
- * the page starts with. When the user has saved, the entry is changed in place: approvers and rules, or with `changes`
- * 'approvers' only the approvers.
+ * Returns a function `edit(type, index, rules)`. It opens the page for the approvers of one department or project.
+ * - `type`: 1 department, 2 project.
+ * - `index`: position of the department or project in `getEntries(type)`.
+ * - `rules`: approval rules that the page shows at first.
+ * - `changes`: what the user's save changes in this entry: approvers and rules ('all'), or only the approvers.
  */
 export function useScopedApproversEditor(
   getEntries: (type: 1 | 2) => ScopedApprovers[],

@@ -23,8 +23,8 @@ export interface ApprovalFields {
 }
 
 /**
- * Returns the approvers of a record for `<AuditBox>`: first those who have decided, then those who still have to. `is_now`
- * marks the next one who has to decide.
+ * Returns the approvers of a record for `<AuditBox>`: those who have decided, then those who still have to. `is_now` marks
+ * the approver whose turn it is.
  */
 export const approvalSteps = ({ audithistory_list, unaudit_list }: ApprovalFields): ApprovalStep[] => [
   ...(audithistory_list ?? []).map((entry) => ({

@@ -19,9 +19,8 @@ export interface BalanceChange extends FlowRow {
 }
 
 /**
- * Loads the changes in the balance of a payment account, as a list like `usePagedList`. The account is `paytype_id` in the
- * page's query; without it, the list contains all accounts. `fields` returns further request fields, and `options` replace
- * those of the list.
+ * Loads the balance changes of a payment account page by page, for `<PagedList>`. The account is `paytype_id` in the page's
+ * query; without it, the changes of all accounts are loaded. `fields` returns additional request fields.
  */
 export function useBalanceChanges(fields: () => Fields, options: Partial<ListOptions<BalanceChange>>) {
   const { paytype_id } = usePage().query

@@ -22,9 +22,11 @@ const sorting = filterMenu(
   [3, '更新时间排序'],
 )
 /**
- * Provides the filters above a list of income or expense bills. Pass `menus` and `selected` (as `v-model`) to `<FilterBar>`,
- * and send `requestFields()` with the request of the list. `isUnfiltered()` returns whether the user has selected nothing.
- * With `isPlain`, users can sort the list, but not filter it by period.
+ * Provides the filters of a list of income or expense bills.
+ * - `menus` and `selected` (as `v-model`) are for `<FilterBar>`.
+ * - `requestFields()` returns the fields to send when the list is loaded.
+ * - `isUnfiltered()` returns whether the user has selected nothing.
+ * - `isPlain`: without a filter by period.
  */
 export function useBillFilters(
   { label, categoryType, classifyType, advanceAccount, filterFlag }: BillSide,

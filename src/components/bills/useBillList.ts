@@ -4,7 +4,7 @@ import { type ListOptions, usePagedList } from '../pagedList/usePagedList'
 import type { BillSide } from './billSides'
 
 /**
- * Loads a list of income or expense bills page by page, for `<PagedList>`. It reloads after such a bill was changed.
+ * Loads a list of income or expense bills page by page, for `<PagedList>`. The list reloads after such a bill has changed.
  * `options` are those of `usePagedList`, such as `fields` for the filters.
  */
 export const useBillList = (

@@ -24,18 +24,15 @@ export interface CategoryNode {
 
 export const isNotDeleted = ({ is_delete }: CategoryNode) => Number(is_delete) === 0
 
-/**
- * Shows the children of a category, or hides them if they are shown. `open` can set explicitly whether they are shown.
- * `siblings` are all categories of the same level. The children of the others are hidden.
- */
-export function toggleCategory(node: CategoryNode, siblings: CategoryNode[], open = node.is_select !== 1) {
+/** Shows the children of a category, or hides them if they are shown. Hides the children of its `siblings`. */
+export function toggleCategory(node: CategoryNode, siblings: CategoryNode[], show = node.is_select !== 1) {
   for (const sibling of siblings) sibling.is_select = 0
-  node.is_select = open ? 1 : 0
+  node.is_select = show ? 1 : 0
 }
 
 /**
- * Adds a new category without a name at the top of its level (`siblings`), and returns it for editing. Its sort number is
- * the highest of the level plus 1. `isLowestLevel`: it can't have children.
+ * Adds a category without a name at the top of a level (`siblings`), and returns it for editing. `isLowestLevel`: the
+ * category can't have children.
  */
 export function addCategory(
   siblings: CategoryNode[],
@@ -55,7 +52,7 @@ export function addCategory(
   return siblings[0]! // the reactive copy in the list
 }
 
-/** Marks a category and all categories below it as deleted. They stay in the tree until it is saved. */
+/** Marks a category and all categories below it as deleted. They stay in the tree until the tree is saved. */
 export function markCategoryDeleted(node: CategoryNode) {
   node.is_delete = 1
   node.child_data?.forEach(markCategoryDeleted)
@@ -71,10 +68,7 @@ export function firstUnnamedLevel(nodes: CategoryNode[], level = 1): number {
   return 0
 }
 
-/**
- * Converts a category tree into the options of a filter menu. The first option, with the value -1, stands for all
- * categories.
- */
+/** Converts a category tree into the options of a filter menu. The first option (value -1) stands for all categories. */
 export const toCategoryFilterOptions = (tree: CategoryNode[]): FilterOption[] => [
   { value: -1, label: '全部分类' },
   ...tree.map(toOption),

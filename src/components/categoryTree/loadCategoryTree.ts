@@ -3,8 +3,8 @@ import { CategoryServiceUrl } from '@/shared/services'
 import type { CategoryNode, ProductCategoryType } from './categoryTree'
 
 /**
- * Loads the category tree of products ('producttype') or services ('servicetype'), including the default category. Returns
- * undefined if the request fails. `overlay`: blocks the screen while it loads.
+ * Loads the category tree of products ('producttype') or services ('servicetype'). Returns undefined if the request fails.
+ * `overlay`: blocks the screen until the tree is loaded.
  */
 export async function loadCategoryTree(category_type: ProductCategoryType, overlay = false) {
   const fields = { category_type, unclassified: 1 }

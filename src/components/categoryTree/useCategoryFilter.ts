@@ -5,8 +5,8 @@ import { type CategoryNode, toCategoryFilterOptions, type ProductCategoryType } 
 import { loadCategoryTree } from './loadCategoryTree'
 
 /**
- * Returns the filter menu "产品分类" (`category_id`) as a computed ref, for a list of products or services. It loads the
- * categories, and loads them again when the user has changed them.
+ * Returns a filter menu with the categories of products or services, as a computed ref. The menu reloads when the user has
+ * changed the categories.
  */
 export function useCategoryFilter(type: ProductCategoryType = 'producttype') {
   const tree = ref<CategoryNode[]>([])

@@ -13,9 +13,9 @@ const offsets = {
 export type OffsetType = keyof typeof offsets
 
 /**
- * Opens the form that offsets two balances of a counterparty against each other. `actionName` says which balances:
- * 'Receivable_HG_Payable' offsets receivables against payables. If the user lacks the right to enter one of them, it shows a
- * message and returns false.
+ * Opens the form that offsets two balances of a counterparty against each other.
+ * - `actionName` names the two balances, such as 'Receivable_HG_Payable' for receivables and payables.
+ * - If the user lacks the right to add both, shows a message and returns false.
  */
 export function goDebtAccount(actionName: OffsetType): boolean {
   const allowed = offsets[actionName].every((module) => getPms(module as ModuleKey, 'add'))

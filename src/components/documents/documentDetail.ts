@@ -19,8 +19,10 @@ type Section = { title: string; records: LinkedRecord[] }
 const isPositive = (value: unknown) => Number(value) > 0
 
 /**
- * Returns the rows for the detail page of a document, each with a label and a value: `first` for the top of the page, `more`
- * for below the goods. Without `canSeeAmounts`, rows with amounts are hidden.
+ * Returns the rows (label and value) for the detail page of a document.
+ * - `first`: rows for the top of the page. `more`: rows for below the goods.
+ * - `op_type`: 1 sale or purchase, 2 return.
+ * - `canSeeAmounts`: false leaves out rows with amounts.
  */
 export function documentDetailRows(
   info: Document,
@@ -68,8 +70,8 @@ export function documentDetailRows(
 }
 
 /**
- * Converts a line of goods to an entry for `<LinkedRecords>` on a detail page, with texts for product, price, quantity and
- * remark. Without `canSeeAmounts`, prices and amounts are left out.
+ * Converts a line of a document to an entry of `<LinkedRecords>`, for the detail page. Without `canSeeAmounts`, prices and
+ * amounts are left out.
  */
 export function toLineRecord(
   line: Row,
@@ -101,9 +103,9 @@ export function toLineRecord(
 }
 
 /**
- * Returns the sections of a document's detail page that list linked records: debts, bills, advances, returns, contracts and
- * serial numbers. A section without records has an empty list. `open()` of a record opens its page; serial numbers have no
- * page.
+ * Returns the sections of a document's detail page that list linked records, such as debts, bills, returns and contracts.
+ * - `op_type`: 1 sale or purchase, 2 return.
+ * - `canSeeAmounts`: whether linked orders and returns show their amounts.
  */
 export function linkedRecordSections(
   info: Document,
@@ -168,8 +170,8 @@ export function linkedRecordSections(
 }
 
 /**
- * Returns the properties for the share menu of a document: the record to share, the page that the link opens, and the title
- * and text of the link.
+ * Returns the properties of `<ShareMenu>` for a document: what is shared, and the title, text and page of the link.
+ * - `op_type`: 1 sale or purchase, 2 return.
  */
 export const documentShareLink = (
   info: Document,

@@ -19,8 +19,8 @@ export type HeadField =
 export type HeadRows = Partial<Record<HeadField, string>>
 
 /**
- * Returns the labels for the rows of an order form above its lines, by field and in their order. The row for the
- * counterparty isn't included.
+ * Returns the labels of an order form's rows by field, in the order of the rows. The rows for counterparty and goods aren't
+ * included.
  */
 export const orderHeadRows = (employeeLabel: string): HeadRows => ({
   date: '时间',
@@ -34,8 +34,7 @@ export const orderHeadRows = (employeeLabel: string): HeadRows => ({
 })
 
 /**
- * Returns the empty fields of a document form, without its lines: counterparty, warehouse, employee, date and so on. Pickers
- * write their results into these fields.
+ * Returns the empty fields of a document form, such as counterparty, warehouse and date. The lines of goods aren't included.
  */
 export const emptyHead = () => ({
   ...emptyCounterparty,
@@ -55,8 +54,8 @@ export const emptyHead = () => ({
 export type DocumentHead = ReturnType<typeof emptyHead>
 
 /**
- * Returns the request fields for those fields of a document form that `rows` contains. A reference such as `warehouse` gives
- * two request fields: `warehouse_id` and `warehouse_name`.
+ * Returns the request fields for the form fields that `rows` contains. A row such as `warehouse` gives `warehouse_id` and
+ * `warehouse_name`.
  */
 export const headRequestFields = (form: DocumentHead, rows: HeadRows) =>
   Object.fromEntries(
@@ -71,8 +70,8 @@ export const headRequestFields = (form: DocumentHead, rows: HeadRows) =>
 const isSelected = (id: number | string) => Number(id) > 0
 
 /**
- * Returns the checks that a document form runs before it is saved, by name: `warehouse`, `payee`, `date`, `lines`,
- * `handler`, `project` and `department`. A form passes those that it needs to `useSave`, in the order of its rows.
+ * Returns the save checks of a document form by name, such as `warehouse`, `date` and `lines`. Each form passes the checks
+ * that it needs to `useSave`. Call this function at each save.
  */
 export const headChecks = (form: DocumentHead, lines: unknown[]) =>
   ({

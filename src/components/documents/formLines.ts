@@ -7,9 +7,8 @@ import type { DocumentStart, FormSide } from './formSides'
 export type LinePricing = Pick<FormSide, 'name' | 'priceField' | 'taxRateField'>
 
 /**
- * Converts a stored line for a form. `priceField` and `taxRateField` are the names under which the form's lines contain
- * price and tax rate. The stored price is already reduced by the discount, so the line's discount (`tax_rate` and
- * `tax_rate_price` in forms) stays empty.
+ * Converts a stored line of goods to a line of a form. The line's discount stays empty, because the stored price already
+ * includes the discount.
  */
 export function toFormLine({ priceField, taxRateField }: LinePricing, line: Record<string, any>): GoodsLine {
   const { id, product_id, product_name, spec, unit, stock_count, allow_decimal, product_type, remark } = line
@@ -49,8 +48,8 @@ export const calculateFormTotals = (
 ) => calculateDocumentTotals(lines.map(toPricedLine(pricing)), { carriage, discount })
 
 /**
- * Converts a line of a form to request fields, and calculates its tax and amount. `pricing` contains the names of the line's
- * fields for price and tax rate.
+ * Converts a line of a form to request fields, with its calculated tax and amount. `pricing` contains the names of the
+ * line's fields for price and tax rate.
  */
 export function lineRequestFields(pricing: LinePricing, line: GoodsLine) {
   const { id, product_name, unit, spec, allow_decimal, remark } = line
@@ -71,9 +70,10 @@ export function lineRequestFields(pricing: LinePricing, line: GoodsLine) {
 }
 
 /**
- * Converts a line of a sales or purchase form to request fields. `mode` is how the form was started. 'stored': the line
- * keeps its id. 'refund': the form creates a return, and `refund_product_id` refers to the line of the original document.
- * Otherwise the line is new.
+ * Converts a line of a sales or purchase form to request fields. `mode` says what the form does:
+ * - 'stored' edits a stored document: the line keeps its id.
+ * - 'refund' creates a return: `refund_product_id` references the line of the original document.
+ * - Any other mode creates a document: the line is new.
  */
 export const documentLineRequestFields = (
   pricing: LinePricing,

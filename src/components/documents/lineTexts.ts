@@ -27,8 +27,8 @@ interface LineTextOptions {
 }
 
 /**
- * Returns the texts that a form shows for a line of goods: specification, tax rate, price and quantity, amount without tax,
- * and remark. Without `canSeeAmounts`, prices and amounts are left out.
+ * Returns the texts that a form shows for a line of goods, such as specification, price, quantity and amount. Without
+ * `canSeeAmounts`, prices and amounts are left out. `gap` is the text between quantity and unit.
  */
 export function pricedLineTexts(
   line: GoodsLine,
@@ -50,8 +50,8 @@ export function pricedLineTexts(
 }
 
 /**
- * Returns the texts for a line of goods that production needs or makes: picture, specification, unit, quantity, purchase
- * price and amount.
+ * Returns the texts that a form shows for a line of material or products in production, such as unit, quantity and purchase
+ * price.
  */
 export const plannedLineTexts = (
   { product_img, spec, unit, quantity, purchase_price, amount }: PlannedLine,

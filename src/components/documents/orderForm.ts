@@ -8,7 +8,7 @@ import type { GoodsLine } from '../lines/mergeLines'
 
 // Shared by the forms for one order and for several orders at once.
 
-/** Returns the empty fields of an order form, without its lines: those of `emptyHead`, carriage and discount. */
+/** Returns the empty fields of an order form, without its lines: the fields of `emptyHead()`, carriage and discount. */
 export const emptyOrderForm = () => ({
   ...emptyHead(),
   carriage: 0 as number | string,
@@ -17,8 +17,8 @@ export const emptyOrderForm = () => ({
 export type OrderForm = ReturnType<typeof emptyOrderForm>
 
 /**
- * Converts the fields of an order form to request fields, without its lines. The `lines` only limit the discount: it can't
- * exceed the total of the goods and the carriage.
+ * Converts the fields of an order form to request fields, without its lines. The discount is limited to the total of the
+ * goods (`lines`) and the carriage.
  */
 export function orderRequestFields(pricing: LinePricing, form: OrderForm, lines: GoodsLine[]) {
   const { have_payee_project, to_warehouse_id, to_warehouse_name, ...head } = form
@@ -31,8 +31,8 @@ export function orderRequestFields(pricing: LinePricing, form: OrderForm, lines:
 }
 
 /**
- * Returns what the user can do in the form of an order: `canSeeAmounts`, and `canPay` for the payment page. `op_type` 1:
- * sale or purchase; 2: return.
+ * Returns whether the user can see the amounts of an order (`canSeeAmounts`) and open its payment page (`canPay`).
+ * - `op_type`: 1 sale or purchase, 2 return.
  */
 export const orderPermissions = (side: TradeSide, op_type: OpType) => ({
   canSeeAmounts: canSeeAmounts(side, op_type),
@@ -40,7 +40,8 @@ export const orderPermissions = (side: TradeSide, op_type: OpType) => ({
 })
 
 /**
- * Returns options for a save that open the payment page of the saved order: `save.run(openPaymentAfterSave(side, op_type))`.
+ * Returns options for `save.run()`, so that the payment page of the order opens after the save.
+ * - `op_type`: 1 sale or purchase, 2 return.
  */
 export const openPaymentAfterSave = (
   { pages, idField }: Pick<TradeSide, 'pages' | 'idField'>,

@@ -1,8 +1,9 @@
 import { numFilter } from '@/common/numbers'
 
 /**
- * Returns the `text` for a price change, such as "增幅: + 0.2", and as `look` a CSS class: 'rise', 'fall' or ''. Changes of
- * less than a cent count as a rise or fall only with `isExact`.
+ * Returns the text and the CSS class for a price change.
+ * - `text`: the difference, such as "增幅: + 0.2".
+ * - `look`: the class 'rise', 'fall' or ''. Changes of less than a cent give '', unless `isExact` is set.
  */
 export function formatPriceChange({ old_price, new_price }: Record<string, any>, isExact = false) {
   const exact = Number(new_price) - Number(old_price)

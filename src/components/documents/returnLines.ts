@@ -5,8 +5,8 @@ import { type GoodsLine, mergeLines } from '../lines/mergeLines'
 type Row = Record<string, any>
 
 /**
- * Returns a copy of an order that contains only what can still be returned: the lines with their remaining quantity, and the
- * remaining carriage and discount. A form for a return starts with this copy.
+ * Returns a copy of an order with only what can still be returned: remaining quantities, carriage and discount. A form for a
+ * return starts with this copy.
  */
 export function toReturnableOrder(order: Row): Row {
   const remainingAmount = (name: string) =>
@@ -25,8 +25,8 @@ export function toReturnableOrder(order: Row): Row {
 }
 
 /**
- * Calculates how much of an order's carriage and discount is refunded with the returned lines, in proportion to their
- * amount. The first parameter is the result of `toReturnableOrder`.
+ * Calculates how much of an order's carriage and discount is refunded for the returned lines. The first parameter is the
+ * result of `toReturnableOrder`.
  */
 export function calculateReturnedCharges(
   { product_list, carriage, discount_amount }: Row,
@@ -50,10 +50,10 @@ export const maxReturnQuantity = ({ product_list }: Row, { gid }: GoodsLine): nu
   (product_list as Row[]).find(({ id }) => isSameValue(id, gid))?.quantity ?? Infinity
 
 /**
- * Links the lines of a return form to the lines of the original order, after the user has added goods. A new line is linked
- * to a line of the order with the same product and unit. If a quantity exceeds what can still be returned, the excess
- * becomes a separate line without a link. `order` is the result of `toReturnableOrder`, `toFormLine` converts a line of the
- * order to a line of the form. Returns all lines of the form.
+ * Returns the lines of a return form, linked to the lines of the original order. Call it after the user has added goods.
+ * - Added goods are linked to the order's line with the same product and unit.
+ * - A quantity above what can still be returned becomes a separate line without a link.
+ * - `order` is the result of `toReturnableOrder`.
  */
 export function linkReturnLines(
   order: Row,

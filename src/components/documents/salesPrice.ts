@@ -36,8 +36,7 @@ export const calculateSalesLineTotal = (line: GoodsLine) =>
 
 /**
  * Converts a sales line for the panel in which the user edits its prices. Prices and rates become texts for inputs.
- * `actual_sale_price` is the unit price before the discount. `roundsToCents` returns whether the unit price with tax is
- * rounded to cents, by default never.
+ * `roundsToCents` returns whether the unit price with tax is rounded to cents, by default never.
  */
 export function toEditedPrices<Line extends GoodsLine>(line: Line, roundsToCents = neverRounds): Line {
   const opened = {
@@ -56,8 +55,8 @@ export function toEditedPrices<Line extends GoodsLine>(line: Line, roundsToCents
 }
 
 /**
- * Recalculates the other prices of a line in the price panel after the user has changed `editedField`. Changes `line`.
- * `roundsToCents` returns whether the unit price with tax is rounded to cents, by default never.
+ * Recalculates the other prices of `line` after the user has changed `editedField` in the price panel. `roundsToCents`
+ * returns whether the unit price with tax is rounded to cents, by default never.
  */
 export function updateDependentPrices(line: GoodsLine, editedField: PriceField, roundsToCents = neverRounds) {
   const rateOf = (discount: number) => {

@@ -38,10 +38,11 @@ interface GoodsFormOptions<Head extends object> extends Omit<SaveOptions, 'servi
 }
 
 /**
- * Provides a form with lines of goods, attachments and custom fields. Loads the stored record into it, if there is one.
- * Returns `form` (the fields other than lines), `attached` (the attachments), `record` (the loading state, see `useRecord`)
- * and `save`. `save.run()` runs the checks and sends the whole form; uploads that aren't finished and invalid custom fields
- * stop it, too. A second save button can send additional fields: `save.run({ extraFields: { status: 1 } })`.
+ * Provides a form with lines of goods, attachments and custom fields, and loads the stored record into it.
+ * - `form`: the fields other than the lines.
+ * - `attached`: the attachments.
+ * - `record`: the loading state, see `useRecord`.
+ * - `save.run()` runs the checks and sends the whole form. `save.run({ extraFields: { status: 1 } })` also sends other fields.
  *
  *     const lines = useFormLines('transfer_select_goods')
  *     const { form, attached, record, save } = useGoodsForm({

@@ -6,9 +6,9 @@ import type { DocumentHead } from './documentHead'
 type Party = Pick<DocumentHead, 'payee_id' | 'employee_id' | 'employee_name'>
 
 /**
- * Fills in the employee who last served the counterparty, whenever the user has selected another counterparty in `form`.
- * `order_type` says where to look: 1 sales, 2 purchases, 11 all documents and contracts. Returns a function for forms that
- * load a stored record: call it with the id of the record's counterparty, so that the record keeps its employee.
+ * Fills in the employee who last served the counterparty, whenever the user selects another counterparty in `form`.
+ * - `order_type`: where to look for the employee. 1 sales, 2 purchases, 11 all documents and contracts.
+ * - The returned function keeps the employee of a loaded record. Call it with the id of the record's counterparty.
  */
 export function useLastEmployee(form: Party, order_type: 1 | 2 | 11) {
   let currentPayeeId = 0

@@ -1,7 +1,4 @@
-/**
- * Returns the width of the longest number in digits, so that the font size can be adapted. A comma or a point counts as half
- * a digit. Missing numbers count as 0.
- */
+/** Returns the width of the longest number in digits, to choose a font size. A comma or a point counts as half a digit. */
 export const maxDigitWidth = (figures: unknown[]) =>
   Math.max(
     ...figures.map(

@@ -6,9 +6,10 @@ import { toast } from '@/shell/messages'
 const maxMegabytes = 100
 
 /**
- * Returns `add(newFiles)`, which appends files to `files` and uploads them with `upload`, and `remove(entry)`. `add` skips
- * files whose names are already in the list. Files above 100 MB, or more than `limit()` files, are refused with a message. A
- * failed upload stays in the list until the user removes it.
+ * Returns functions that add files to `files` and remove them.
+ * - `add(newFiles)` adds and uploads files. It skips names that are already in the list.
+ * - `remove(entry)` removes a file, also one whose upload has failed.
+ * Files above 100 MB, or more than `limit()` files, are refused with a message.
  */
 export function useFileList(files: Ref<AttachedFile[]>, limit: () => number, upload = uploadAttachment) {
   function add(newFiles: File[]) {

@@ -3,7 +3,7 @@ import type { FilterMenu } from './filterBar.vue'
 
 /**
  * Builds a menu for `<FilterBar>` with one group of options. `key` is the request field for the selected value. The first
- * option has to be the one for "all".
+ * option has to be "all".
  */
 export const filterMenu = (
   title: string,
@@ -15,8 +15,8 @@ export const filterMenu = (
 })
 
 /**
- * Returns the request fields for the selected values of a `<FilterBar>`. `values` contains the selected value of each group
- * by the group's `key`, which is also the request field. If the first option ("all") is selected, the field is undefined.
+ * Converts the selected values of a `<FilterBar>` to request fields. `values` contains the selected value of each group by
+ * the group's `key`. The first option ("all") gives undefined.
  */
 export const filterRequestFields = (menus: FilterMenu[], values: Record<string, number | string>) =>
   Object.fromEntries(

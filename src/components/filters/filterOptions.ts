@@ -8,8 +8,8 @@ export interface FilterOption {
 }
 
 /**
- * Returns the path to the option with this value: the options that contain it, the outermost first, and then the option
- * itself. Returns [] if there is no such option.
+ * Returns the path to the option with this value: its parents from the outermost, then the option itself. Returns [] if no
+ * option has this value.
  */
 export function findOptionPath(value: unknown, options: FilterOption[] = []): FilterOption[] {
   for (const option of options) {
@@ -20,9 +20,9 @@ export function findOptionPath(value: unknown, options: FilterOption[] = []): Fi
 }
 
 /**
- * Returns the options of a nested menu as columns, from left to right: the first level, then the children of each option in
- * `openPath`. These are the options that the user has opened, the outermost first. A column of children begins with "全部"
- * (all), which selects their parent.
+ * Returns the columns of a nested menu, from left to right: the first level, then the children of each opened option.
+ * - `openPath`: the opened options, from the outermost.
+ * - Each column of children begins with "全部" (all), which selects the parent.
  */
 export const optionColumns = (options: FilterOption[], openPath: FilterOption[] = []) => [
   options,

@@ -29,7 +29,7 @@ export function periodToDateRequestFields(time_type: unknown) {
 }
 
 /**
- * Converts a value of `periodMenu` into the request fields `start_time` and `end_time`, including future days: "this month"
+ * Converts a value of `periodMenu` into the request fields `start_time` and `end_time`, including future days. "This month"
  * is from the 1st until the last day of the month. Returns {} for "all".
  */
 export function fullPeriodRequestFields(time_type: unknown) {
@@ -46,9 +46,9 @@ export interface DateRange {
 export const emptyDateRange = (): DateRange => ({ time_type: 1, start: '', end: '' })
 
 /**
- * Converts a date range into request fields. `time_type` 1: `start_time` and `end_time`, which are compared with the dates
- * of the records. `time_type` 2: `start_time1` and `end_time1`, which are compared with the days on which the records were
- * entered. Empty dates become undefined.
+ * Converts a date range to request fields. `time_type` says what the service compares with the range:
+ * - 1: the dates of the records (`start_time` and `end_time`).
+ * - 2: the days on which the records were entered (`start_time1` and `end_time1`).
  */
 export function dateRangeRequestFields({ time_type, start, end }: DateRange) {
   const suffix = Number(time_type) === 2 ? '1' : ''

@@ -39,8 +39,8 @@ export const quickFilterMenu: FilterMenu = {
 }
 
 /**
- * Converts the selected values of `quickFilterMenu` into request fields. The period becomes `start_time` and `end_time`.
- * Fields without a selected option are undefined, except `time_type`, which is then 1.
+ * Converts the selected values of `quickFilterMenu` to request fields. The period becomes `start_time` and `end_time`.
+ * Fields without a selected option are undefined, but `time_type` is 1 by default.
  */
 export const quickFilterRequestFields = ({
   time_type = 1,

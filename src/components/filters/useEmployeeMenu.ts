@@ -4,8 +4,8 @@ import { EmployeeServiceUrl } from '@/shared/services'
 import { filterMenu } from './filterMenu'
 
 /**
- * Returns a filter menu of employees (`employee_id`) as a ref, and loads the first `pageSize` employees for it. Until they
- * have arrived, the menu only contains "全部员工" (all).
+ * Returns a filter menu of employees (`employee_id`) as a ref. The menu contains "全部员工" (all employees) and, once they are
+ * loaded, the first `pageSize` employees.
  */
 export function useEmployeeMenu(pageSize = 100) {
   const createMenu = (...employees: [id: number, name: string][]) =>

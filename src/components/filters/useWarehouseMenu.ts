@@ -4,8 +4,8 @@ import { StockServiceUrl } from '@/shared/services'
 import { filterMenu } from './filterMenu'
 
 /**
- * Returns a filter menu of warehouses (`warehouse_id`) as a computed ref, and loads the active warehouses for it. `title` is
- * shown while no warehouse is selected.
+ * Returns a filter menu of the active warehouses (`warehouse_id`) as a computed ref. `title` is shown while no warehouse is
+ * selected.
  */
 export function useWarehouseMenu(title = '全部仓库') {
   const warehouses = ref<{ id: number; warehouse_name: string }[]>([])

@@ -48,10 +48,7 @@ export const fieldTypes = [
 export const fieldTypeName = (type: string) =>
   fieldTypes.find((fieldType) => fieldType.type === type)?.name ?? ''
 
-/**
- * Returns a new field for a form template. `control_type` is a type from `fieldTypes`, such as 'select', which also gives
- * the field its first title.
- */
+/** Returns a new field for a form template. `control_type` is a type from `fieldTypes`, such as 'select'. */
 export const createFormField = (control_type: string): FormField => ({
   field_id: 0,
   field_name: '',
@@ -80,7 +77,7 @@ interface StoredFile {
   size: Code
   url: string
 }
-/** Returns the files or pictures in the value of a filled-in field, or [] if the value is empty or isn't a list of files. */
+/** Returns the files or pictures in the value of a filled-in field, or [] if there are none. */
 export function parseFieldFiles({ field_value }: Pick<FilledField, 'field_value'>): StoredFile[] {
   try {
     const files = JSON.parse(field_value || '[]')
@@ -135,10 +132,7 @@ function inputValue({ field, text, start, end, attachments }: FieldInput): strin
   return field.control_type === 'date-range' ? `${start}~${end}` : text
 }
 
-/**
- * Returns the error message if a filled-in form can't be saved, because a required field is empty or a file isn't uploaded
- * yet. Otherwise returns ''.
- */
+/** Returns an error message if a required field is empty or a file isn't uploaded yet. Otherwise returns ''. */
 export function fieldInputsError(inputs: FieldInput[]): string {
   for (const input of inputs) {
     const { field, attachments } = input
@@ -167,8 +161,8 @@ const savedNames = [
 ] as const
 
 /**
- * Converts the inputs of a form into request fields: for each input the definition of its field, and the entered value as
- * `field_value`.
+ * Converts the inputs of a form to request fields. Each entry contains the definition of a field and the entered value
+ * (`field_value`).
  */
 export const toFilledFields = (inputs: FieldInput[]): Fields[] =>
   inputs.map((input) => ({
@@ -190,8 +184,8 @@ export const applyFieldEdits = (field: FormField, edited: FormField) => {
 }
 
 /**
- * Returns the error message if a form template can't be saved, because a field has no title or a choice has no options.
- * Otherwise returns ''. Deleted fields are ignored.
+ * Returns an error message if a field of a form template has no title, or a choice has no options. Otherwise returns ''.
+ * Deleted fields are ignored.
  */
 export function templateError(fields: FormField[]): string {
   for (const field of fields.filter(({ is_delete }) => is_delete !== 1)) {

@@ -33,9 +33,9 @@ export const stockLimitOf = (type: ComeType) => (line: GoodsLine) =>
 export const canRepeatProducts = () => companyOptions().select_product_repeat === 1
 
 /**
- * Returns a line with its price reduced by a member's discount. `discount_rate` is the share to pay in tenths: '9' is 10%
- * off, '10' or undefined the full price. In the result, `tax_rate` is the discount in percent, and `tax_rate_price` the
- * discount of one unit in yuan.
+ * Returns a line with its price reduced by a member's discount.
+ * - `discount_rate`: tenths of the price that the member pays. '9' is 10% off, undefined is the full price.
+ * - In the result, `tax_rate` is the discount in percent, and `tax_rate_price` the discount per unit in yuan.
  */
 export function applyMemberDiscount(line: GoodsLine, discount_rate: string | undefined): GoodsLine {
   const tax_rate = numFilterSix(10 * (10 - Number(discount_rate || 10)))
@@ -51,9 +51,8 @@ export function applyMemberDiscount(line: GoodsLine, discount_rate: string | und
 }
 
 /**
- * Adds selected goods to the lines of the form that has opened the picker, and closes the picker. If a quantity is missing
- * or exceeds the stock, shows a message instead. `rules` decide how goods are combined with lines that the form already has;
- * see `mergeLines`.
+ * Adds selected goods to the form that has opened the picker, and closes the picker. If a quantity is missing or exceeds the
+ * stock, shows a message instead. `rules` are those of `mergeLines`.
  */
 export function addGoodsToForm(
   { target, quantityName }: ComeType,
@@ -66,7 +65,7 @@ export function addGoodsToForm(
   closePage()
 }
 
-/** Returns whether the quantity of one of the selected goods is missing or 0. If so, shows a message. */
+/** Returns whether one of the selected goods has no quantity, and shows a message if so. */
 export function warnIfQuantityMissing({ quantityName }: GoodsPickerSettings, goods: GoodsLine[]) {
   const error = goods.map((line) => missingQuantityError(line, quantityName)).find(Boolean)
   if (error) toast(error)
@@ -74,9 +73,10 @@ export function warnIfQuantityMissing({ quantityName }: GoodsPickerSettings, goo
 }
 
 /**
- * Adds selected goods to the lines of the production or package form that has opened the picker, which stays open. If a
- * quantity is missing, shows a message, adds nothing and returns false. `toLine` converts the goods into lines of the form.
- * `isSame` decides which of them are added to an existing line, by default those with the same product and unit.
+ * Adds selected goods to the production or package form that has opened the picker. The picker stays open. If a quantity is
+ * missing, shows a message, adds nothing and returns false.
+ * - `toLine` converts the goods to lines of the form.
+ * - `isSame` returns whether goods are added to an existing line, by default if product and unit are the same.
  */
 export function addPlannedGoods(
   type: GoodsPickerSettings & { target: LinesMemoryKey },

@@ -15,7 +15,7 @@ interface Employee {
   real_name: string
 }
 
-/** Returns the list of handlers, followed by the employees. Employees whose name is already in the list are left out. */
+/** Returns the handlers, followed by the employees. Employees with the name of a handler are left out. */
 export function mergeStaff<Row extends Handler>(handlers: Row[], staff: Employee[]): (Row | Handler)[] {
   const merged: (Row | Handler)[] = [...handlers]
   for (const { id, real_name } of staff)
@@ -39,9 +39,10 @@ async function loadAllStaff(fields: Fields): Promise<Employee[] | undefined> {
 
 /**
  * Adds all employees to a list of handlers (the persons named on bills), if the company's settings let employees handle
- * bills. This happens each time that the first page of `list` has loaded. `fields` are sent with the request for the
- * employees. Returns a ref that is false while the employees are missing, because they are still loading or could not be
- * loaded.
+ * bills.
+ * - The list then loads no further pages, so its first page has to contain all handlers.
+ * - `fields` are sent with the request for the employees.
+ * - The returned ref is false while the employees are loading, and if they can't be loaded.
  */
 export function useStaffAsHandlers(list: List<Handler>, fields: Fields = {}): Ref<boolean> {
   const isComplete = ref(companyOptions().is_sponsor_include_employee !== 1)

@@ -9,8 +9,7 @@ import { useResultFields, onShow, useTimeout } from '@/shell/pages'
 export type StoredChargeRule = ChargeRule & { id: NumericValue }
 
 /**
- * Fetches the rules for handling charges of the book, at most 100. If the request fails, shows a message and returns
- * undefined.
+ * Fetches the book's rules for handling charges, at most 100. If the request fails, shows a message and returns undefined.
  */
 export async function fetchChargeRules(): Promise<StoredChargeRule[] | undefined> {
   const reply = await callService(FinanceServiceUrl, 'GetPayTypeChargeList', { pageSize: 100, pageIndex: 1 })

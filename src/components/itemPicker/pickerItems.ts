@@ -27,8 +27,8 @@ export interface DataItem {
 }
 
 /**
- * Returns the names of selected items. With `includesStaff`, each name is listed only once, because a person may be selected
- * both as a handler and as an employee.
+ * Returns the names of selected items. With `includesStaff`, each name is listed once, even if the person is selected as
+ * handler and as employee.
  */
 export const itemNames = (
   items: DataItem[],

@@ -81,8 +81,8 @@ export interface MergeRules<Line extends GoodsLine = GoodsLine> {
 }
 
 /**
- * Returns the fields to change in a line after its stock was looked up again. `is_filled` marks a line of a stocktake that
- * nobody has counted yet: its quantity is set to the new stock, too.
+ * Returns the fields to change in a line after its stock was looked up again. In a stocktake, the quantity of a line that
+ * nobody has counted yet (`is_filled`) becomes the new stock, too.
  */
 export const stockCountChanges = (
   { is_filled }: Pick<GoodsLine, 'is_filled'>,
@@ -100,9 +100,9 @@ export const missingQuantityError = ({ product_name, value_num }: GoodsLine, qua
   !(Number(value_num) > 0) && `[${product_name}]${quantityName}不能为0`
 
 /**
- * Adds picked goods to the lines of a form and returns the new list. Goods with the same product and unit as a line of the
- * form increase the quantity of that line, unless `allowsRepeats` is set. Returns an error message instead if a quantity is
- * missing, or if a line would exceed its stock. The given lists don't change.
+ * Returns the lines of a form together with the picked goods, or an error message.
+ * - Goods with the product and unit of an existing line increase its quantity, unless `allowsRepeats` is set.
+ * - A quantity that is missing or exceeds the stock is an error.
  */
 export function mergeLines<Line extends GoodsLine>(
   formLines: Line[],

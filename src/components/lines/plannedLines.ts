@@ -32,8 +32,8 @@ export const plannedLinesTotal = (lines: Pick<PlannedLine, 'amount'>[]) =>
 type PlannableProduct = { [field in 'product_name' | 'unit']: string } & Record<string, any>
 
 /**
- * Builds a new line for a form of production from a product and its quantity. `product_id` is the id of the product.
- * Products from a picker don't have this field, so their `id` is used.
+ * Builds a new line for a production form from a product and its quantity. The id of the product is `product_id`, or `id`
+ * for products from a picker.
  */
 export function toPlannedLine(
   { product_name, spec = '', unit, purchase_price: price, product_img = '', ...productIds }: PlannableProduct,
@@ -58,9 +58,8 @@ const isSameProductAndUnit = (line: PlannedLine, other: PlannedLine) =>
   isSameValue(line.product_id, other.product_id) && line.unit === other.unit
 
 /**
- * Adds lines to those of a form of production, and returns the new list. If the form already has a line with the same
- * product and unit, the quantity of that line increases and its price stays. `isSame` can replace this comparison. The given
- * lists don't change.
+ * Returns the lines of a production form together with the `added` lines. An added line with the product and unit of an
+ * existing line increases its quantity. `isSame` can replace this comparison.
  */
 export function addPlannedLines(
   formLines: PlannedLine[],

@@ -64,8 +64,8 @@ function activateTopForm(key: string): boolean {
 const pickedForUnloadedPages = new WeakMap<Page, Set<string>>()
 
 /**
- * Replaces the lines of the form that has opened the current picker. The form takes them over when it is shown again. `key`
- * is the one that the form has passed to `useFormLines`.
+ * Replaces the lines of the form that has opened the current picker. `key` is the key that the form has passed to
+ * `useFormLines`.
  */
 export function setFormLines(key: LinesKey, lines: object[]) {
   writeLines(key, lines)

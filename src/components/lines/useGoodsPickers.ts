@@ -24,8 +24,8 @@ export interface GoodsPickerOptions {
 }
 
 /**
- * Returns functions that open the pickers and scanners for the goods of a form. What the user selects there is added to the
- * lines of the form (`useFormLines`). If `needsWarehouse` is set and no warehouse is selected, they show a message instead.
+ * Returns functions that open the pickers and scanners for the goods of a form. The selected goods are added to the form's
+ * lines (`useFormLines`). With `needsWarehouse`, the user has to select a warehouse first.
  *
  *     const goods = useGoodsPickers({ getComeType: () => 5, getWarehouse: () => form, needsWarehouse: true })
  *     goods.openPicker()         // a searchable list
@@ -44,7 +44,7 @@ export function useGoodsPickers(options: GoodsPickerOptions) {
   const payeeFields = () => (payee_id ? { payee_id: payee_id() || 0 } : {})
 
   async function scanBarcode(warehouse_id: Id) {
-    const bar_code = await scanCode({ barcodes: true })
+    const bar_code = await scanCode({ barcodesOnly: true })
     if (!bar_code) return
     const purpose = purposeFields(comeTypeOf(getComeType()))
     const fields = { pageSize: 20, pageIndex: 1, warehouse_id, bar_code, ...payeeFields(), ...purpose }

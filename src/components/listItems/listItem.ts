@@ -36,8 +36,8 @@ export const debtState = ({ status }: ListRecord) =>
   status === 1 ? createState('待处理', 'awaiting') : createState(status === 2 ? '已处理' : '', 'approved')
 
 /**
- * Returns the name of a bill's category. If the bill was paid in parts with different categories, their names are joined
- * with 、. Without a category, returns 未分类.
+ * Returns the name of a bill's category, or 未分类 (none). If the parts of a payment have different categories, their names are
+ * joined with 、.
  */
 export function billCategoryName({ category_name, paytype_list }: ListRecord): string {
   const names = new Set((paytype_list as ListRecord[] | undefined)?.map((payment) => payment.category_name))

@@ -19,9 +19,10 @@ async function fetchDueDate({ payee_id, date }: Omit<Debt, 'account_period'>, ac
 }
 
 /**
- * Sets the due date of a debt (`form.account_period`), calculated from its date by the credit terms of the counterparty.
- * Without credit terms, the due date stays. Call it when the date or the counterparty has changed. `account_period_type` 1:
- * receivable; 2: payable.
+ * Sets the due date of a debt (`form.account_period`) by the credit terms of its counterparty. Call it when the date or the
+ * counterparty has changed.
+ * - Without credit terms, the due date stays.
+ * - `account_period_type`: 1 receivable, 2 payable.
  */
 export async function updateDueDate(form: Debt, account_period_type: 1 | 2) {
   const { payee_id, date } = form
@@ -30,9 +31,9 @@ export async function updateDueDate(form: Debt, account_period_type: 1 | 2) {
 }
 
 /**
- * Sets the due date in a payment form (`form.account_period`), unless it already has one. The due date is calculated from
- * the date of `order` (the order or contract that is paid) by the credit terms of its counterparty. `account_period_type` 1:
- * receivable; 2: payable.
+ * Fills in the due date of a payment form (`form.account_period`), if it is empty.
+ * - `order`: the paid order or contract. Its date and the credit terms of its counterparty decide.
+ * - `account_period_type`: 1 receivable, 2 payable.
  */
 export async function prefillDueDate(
   form: Pick<Debt, 'account_period'>,

@@ -14,8 +14,8 @@ export const periodUnits = [
 ]
 
 /**
- * Returns the save checks for the instalments of a form: their interval and number are required, and at most 120 are
- * allowed.
+ * Returns the save checks for instalments: interval and number are required, and at most 120 instalments are allowed. Call
+ * it at each save.
  */
 export const instalmentChecks = ({ dividePeriodValue, dividePeriodNum }: Instalments): SaveCheck[] => [
   [!Number(dividePeriodValue), '请选择分摊周期'],
@@ -23,7 +23,7 @@ export const instalmentChecks = ({ dividePeriodValue, dividePeriodNum }: Instalm
   [Number(dividePeriodNum) > 120, '分摊期数不能大于120'],
 ]
 
-/** Returns the query for the page that lists the instalments: their interval as code and name, and their number. */
+/** Returns the query for the page that lists the instalments: their interval and number. */
 export const instalmentPageQuery = ({ dividePeriodValue, dividePeriodNum }: Instalments) => ({
   dividePeriodValue,
   dividePeriodName: periodUnits.find(({ value }) => value === Number(dividePeriodValue))?.label,

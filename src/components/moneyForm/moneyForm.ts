@@ -34,10 +34,7 @@ export const emptyCounterparty = {
   have_payee_project: 0 as NumericValue,
 }
 
-/**
- * Returns the empty fields that the forms of bills, debts and payments have in common. Pickers write their results into
- * these fields.
- */
+/** Returns the empty fields that the forms of bills, debts and payments have in common. */
 export const emptyMoneyForm = () => ({
   ...emptyCategory,
   ...emptyCounterparty,
@@ -48,8 +45,8 @@ export const emptyMoneyForm = () => ({
 export type MoneyForm = ReturnType<typeof emptyMoneyForm>
 
 /**
- * Returns whether nothing is selected in a picker of a form: `isReferenceMissing(form, 'project')` is true if `project_id`
- * or `project_name` is empty. `level` '2' checks the second level of the category, `category_id2` and `category_name2`.
+ * Returns whether a picker of a form is empty. `isReferenceMissing(form, 'project')` checks `project_id` and `project_name`;
+ * `isReferenceMissing(form, 'category', '2')` checks `category_id2` and `category_name2`.
  */
 export function isReferenceMissing(record: object, name: string, level = '') {
   const fields = record as Record<string, unknown>
@@ -57,8 +54,8 @@ export function isReferenceMissing(record: object, name: string, level = '') {
 }
 
 /**
- * Returns the save checks `handler`, `project` and `department`. Each check fails only if the settings of the book require
- * the field and it is empty.
+ * Returns the save checks for handler, project and department, by name. A check fails if the book's settings require the
+ * field and it is empty. Call this function at each save.
  */
 export const requiredFieldChecks = (form: object) =>
   ({
@@ -68,8 +65,8 @@ export const requiredFieldChecks = (form: object) =>
   }) satisfies Record<string, SaveCheck>
 
 /**
- * Returns the default fields of a new record, as far as the user has set them: today's date and the default project.
- * `p_project_id` and `p_project_name` come from the page's query and replace the default project.
+ * Returns the default fields of a new record: today's date and the default project, if the company's settings contain them.
+ * `p_project_id` and `p_project_name` from the page's query replace the default project.
  */
 export function defaultFormFields({ p_project_id, p_project_name }: Record<string, string | undefined> = {}) {
   const { is_date_today, project_id, project_name } = companyProfile()
@@ -83,7 +80,7 @@ export function defaultFormFields({ p_project_id, p_project_name }: Record<strin
   }
 }
 
-/** Converts a category from a list into the category fields of a form. The second level of the category is empty then. */
+/** Converts a category from a list to the category fields of a form. The form's second-level category becomes empty. */
 export const toFormCategory = ({
   value,
   label,
@@ -113,9 +110,9 @@ interface DefaultsOptions {
 }
 
 /**
- * Loads the `categories` for the form of a bill, debt or payment. If `isNew`, also fills in the default category, account
- * and handler where the form has none. After a stored record was loaded into the form, call the returned
- * `fillCategoryDetails()`: it adds the fields of the category that records don't contain.
+ * Loads the `categories` for the form of a bill, debt or payment.
+ * - `isNew`: also fills in the default category, account and handler where the form has none.
+ * - `fillCategoryDetails()` adds category fields that stored records don't contain. Call it after a record was loaded.
  */
 export function useFormDefaults({
   form,

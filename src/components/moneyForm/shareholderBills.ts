@@ -8,8 +8,8 @@ export interface ShareholderCategory {
 }
 
 /**
- * Tells the user that bills of this category are only entered on the shareholders' page, and opens that page if he agrees.
- * Call it instead of saving such a bill.
+ * Tells the user that bills of this category are entered on the shareholders' page, and offers to open that page. Call it
+ * instead of saving such a bill.
  */
 export async function offerShareholderPage({ category, selectType }: ShareholderCategory) {
   const text = `${category}请到更多功能->${category}模块添加数据`

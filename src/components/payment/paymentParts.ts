@@ -27,8 +27,8 @@ export const sumPartCharges = (parts: PaymentPart[]) =>
   numFilter(usedParts(parts).reduce((sum, { charge_money }) => sum + (Number(charge_money) || 0), 0))
 
 /**
- * Opens the page `editor`, on which the user splits an amount over several accounts. `parts` are the parts to start with.
- * The page returns its result in the field `payTypeMoneyList` of the form (`useResultFields`).
+ * Opens the page `editor`, on which the user splits a payment over several accounts. `parts` are the amounts to start with.
+ * The page returns its result in the form's field `payTypeMoneyList` (`useResultFields`).
  */
 export function openPartsEditor(parts: PaymentPart[], editor: PageName, query?: Record<string, number>) {
   storage.set('payTypeMoneyListData', parts)

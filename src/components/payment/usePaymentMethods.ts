@@ -25,13 +25,12 @@ export interface PaymentMethods<Name extends string> {
 }
 
 /**
- * Splits `sum()` over several payment methods, such as cash, an advance and points. `amounts` is a reactive object with the
- * amount that the user has entered for each method. If less becomes available than was entered, the amount is lowered. The
- * returned object has these members:
+ * Splits `sum()` over several payment methods, such as cash, an advance and points. `amounts` is reactive and contains what
+ * the user has entered for each method, in yuan or points. An amount is lowered if the counterparty no longer has that much.
  *
- *     payment.maxAmount('points')    // the highest amount that can be entered now
- *     payment.payMaximum('points')   // enters this amount
- *     payment.paidAmount('points')   // what the method pays of the sum, in yuan
+ *     payment.maxAmount('points')    // the highest amount that the user can enter, in points
+ *     payment.payMaximum('points')   // enters the highest amount
+ *     payment.paidAmount('points')   // what the points pay of the sum, in yuan
  *     payment.remaining              // what is left to pay, in yuan
  */
 export function usePaymentMethods<Name extends string>(

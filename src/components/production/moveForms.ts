@@ -86,8 +86,8 @@ const shortageNotes = (toIssue: unknown, max: unknown, stock: unknown) =>
   Number(toIssue) > Math.max(Number(max), Number(stock) || 0) ? ['库存不足,请先采购或入库'] : undefined
 
 /**
- * Returns the figures for the card of a material: planned quantity (with the label `plannedLabel`), issued quantity,
- * returned quantity, and the quantity that still has to be issued.
+ * Returns the figures for the card of a material: planned, issued and returned quantity, and the quantity still to be
+ * issued. `plannedLabel` is the label of the planned quantity.
  */
 export const materialFigures = (line: MovedLine, plannedLabel: string): LineTexts['figures'] => [
   [line.quantity, plannedLabel],
@@ -97,8 +97,9 @@ export const materialFigures = (line: MovedLine, plannedLabel: string): LineText
 ]
 
 /**
- * Returns the configuration of `<MoveForm>` for material of a production task. `task_type` 1: own workshop; 2: outsourced.
- * `op_type` 1: takes material out of the warehouse for the task; 2: returns it to the warehouse.
+ * Returns the configuration of `<MoveForm>` for the material of a production task.
+ * - `task_type`: 1 own workshop, 2 outsourced.
+ * - `op_type`: 1 takes material out of the warehouse, 2 returns material to the warehouse.
  */
 export function materialMoveForm(task_type: number, op_type: number): MoveFormConfig {
   const verb = op_type === 1 ? '领' : '退'
@@ -199,8 +200,8 @@ export const outsourcedInspectionForm: MoveFormConfig = {
 }
 
 /**
- * Returns the configuration of `<MoveForm>` for products of an outsourced task, each with its price. `op_type` 1: puts
- * products from the supplier into stock; 2: returns them to the supplier.
+ * Returns the configuration of `<MoveForm>` for the products of an outsourced task.
+ * - `op_type`: 1 puts products from the supplier into stock, 2 returns products to the supplier.
  */
 export function outsourcedMoveForm(op_type: number): MoveFormConfig {
   const verb = op_type === 1 ? '入库' : '退库'

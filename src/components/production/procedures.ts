@@ -41,7 +41,7 @@ export const emptyProcedureForm = (): Procedure => ({
   employee_list: [],
 })
 
-/** Returns the fields of a stored procedure that the form edits. The list of employees is copied. */
+/** Returns a copy of the fields of a stored procedure that the form edits. */
 export const toProcedureForm = (stored: Procedure): Procedure => ({
   process_name: stored.process_name,
   execution_order: stored.execution_order,
@@ -53,7 +53,7 @@ export const toProcedureForm = (stored: Procedure): Procedure => ({
   employee_list: (stored.employee_list ?? []).map((worker) => ({ ...worker })),
 })
 
-/** Returns the save checks of a procedure: name, order and at least one employee are required. */
+/** Returns the save checks of a procedure: name, order and at least one employee are required. Call it at each save. */
 export const procedureSaveChecks = (procedure: Procedure): SaveCheck[] => [
   [!procedure.process_name, '工序名称不能为空'],
   [procedure.execution_order === '', '请输入工序执行顺序'],
@@ -73,9 +73,10 @@ export interface ProcedureLine extends Procedure {
 }
 
 /**
- * Converts a procedure into a line in the plan of a production task. For a line that is already stored, pass its `id` and
- * `process_id`. For a copy from the library of procedures, pass only the id of the library's procedure, as `process_id`.
- * Without ids, the procedure is new and only this task has it.
+ * Converts a procedure to a line in the plan of a production task. The ids depend on where the procedure comes from:
+ * - A stored line of the plan: pass its `id` and `process_id`.
+ * - The library of procedures: pass only the id of the library's procedure, as `process_id`.
+ * - A new procedure only for this task: pass no ids.
  */
 export function toProcedureLine(
   procedure: Procedure,

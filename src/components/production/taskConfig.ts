@@ -148,10 +148,7 @@ export interface Stage {
   look: 'waits' | 'runs' | 'done' | 'void'
 }
 
-/**
- * Returns how the page of a task shows one of its stages. `progress` 0: not started; 1: in progress; 2: done. Returns
- * undefined for other values.
- */
+/** Returns how the page of a task shows one of its stages. `progress` 0: not started; 1: in progress; 2: done. */
 export function toStage(progress: unknown, name: string): Stage | undefined {
   if (isSameValue(progress, 0)) return { name, look: 'waits' }
   if (isSameValue(progress, 1)) return { name: `${name}中`, look: 'runs' }

@@ -12,10 +12,7 @@ import {
   taskStates,
 } from './taskConfig'
 
-/**
- * Returns the empty form for the plan of a production task, without its materials, products and procedures. Pickers write
- * their results into these fields.
- */
+/** Returns the empty form for the plan of a production task, without its materials, products and procedures. */
 export const emptyPlanForm = () => ({
   task_name: '',
   product_id: 0 as number | string,
@@ -39,9 +36,8 @@ const fieldsByRow: Partial<Record<keyof PlanRowLabels, (keyof PlanForm)[]>> = {
 const commonFields = ['remark', 'project_id', 'project_name', 'department_id', 'department_name'] as const
 
 /**
- * Returns the request fields for the plan of a production task. The keys of `labels` are the rows that this kind of task
- * shows. Only these rows are sent, and always remark, project and department. Materials, products and procedures aren't
- * included.
+ * Returns the request fields for the plan of a production task, without its materials, products and procedures. These are
+ * the fields of the rows in `labels`, and always remark, project and department.
  */
 export const planRequestFields = (form: PlanForm, labels: PlanRowLabels) =>
   Object.fromEntries(
@@ -58,9 +54,8 @@ export interface PlanLines {
 }
 
 /**
- * Returns all save checks for the plan of a production task, by name. Each kind of task selects and orders its own
- * (`selectChecks` in its configuration). `openProcedures` shows the tab with the procedures. It is called if they are
- * missing.
+ * Returns all save checks for the plan of a production task, by name. Each kind of task selects the checks that it needs. If
+ * the procedures are missing, `openProcedures` is called to show their tab.
  */
 export const planSaveChecks = (
   form: PlanForm,
@@ -84,10 +79,7 @@ export const planSaveChecks = (
   ...requiredFieldChecks(form),
 })
 
-/**
- * Returns the tabs for the plan of a production task: one for each list of goods, and those for procedures and pictures if
- * this kind of task has them.
- */
+/** Returns the tabs for the plan of a production task: its lists of goods, and procedures and pictures if it has them. */
 export const planTabs = ({ goodsLists, hasProcedures, hasPictures }: TaskConfig['plan']) => [
   ...goodsLists.map(({ name, tab }) => ({ name, title: tab })),
   ...(hasProcedures ? [{ name: 'process', title: '生产工序' }] : []),
@@ -95,8 +87,8 @@ export const planTabs = ({ goodsLists, hasProcedures, hasPictures }: TaskConfig[
 ]
 
 /**
- * Returns a function that converts a line of goods into its request fields. `priceField` is the name of the request field
- * for the price, by default `purchase_price`.
+ * Returns a function that converts a line of a production plan to request fields. `priceField` is the request field for the
+ * price, by default `purchase_price`.
  */
 export const goodsRequestFields =
   ({ priceField }: Pick<PlannedGoodsList, 'priceField'>) =>
@@ -113,8 +105,8 @@ export const goodsRequestFields =
   })
 
 /**
- * Returns the request fields of a procedure in a plan. Its employees are sent as two comma-separated lists, of ids and
- * names.
+ * Converts a procedure in a production plan to request fields. Its employees become two comma-separated texts, with ids and
+ * with names.
  */
 export const procedureRequestFields = ({ employee_list, employee_list_cn: _, ...line }: ProcedureLine) => ({
   ...line,

@@ -72,8 +72,9 @@ export interface RecordDetailConfig {
 const directionName = (op_type: unknown) => (Number(op_type) === 1 ? '领' : '退')
 
 /**
- * Returns the configuration of the page that lists the movements of a task's material. `op_type` 1: material issued to the
- * task; 2: material returned to the warehouse. `task_type` 1: own workshop; 2: outsourced.
+ * Returns the configuration of the page that lists the movements of a task's material.
+ * - `task_type`: 1 own workshop, 2 outsourced.
+ * - `op_type`: 1 material issued to the task, 2 material returned to the warehouse.
  */
 export function materialMoveList(task_type: number, op_type: number): RecordListConfig {
   const verb = directionName(op_type)
@@ -96,8 +97,9 @@ export function materialMoveList(task_type: number, op_type: number): RecordList
   }
 }
 /**
- * Returns the configuration of the detail page for one movement of a task's material. `op_type` 1: material issued to the
- * task; 2: material returned to the warehouse. `task_type` 1: own workshop; 2: outsourced.
+ * Returns the configuration of the detail page for one movement of a task's material.
+ * - `task_type`: 1 own workshop, 2 outsourced.
+ * - `op_type`: 1 material issued to the task, 2 material returned to the warehouse.
  */
 export function materialMoveDetail(task_type: number, op_type: number): RecordDetailConfig {
   const verb = directionName(op_type)
@@ -152,8 +154,8 @@ export const materialUseDetail: RecordDetailConfig = {
 }
 
 /**
- * Returns the configuration of the page that lists the movements of a task's products. `op_type` 1: products put into stock;
- * 2: products taken out again.
+ * Returns the configuration of the page that lists the stock movements of a task's products.
+ * - `op_type`: 1 products put into stock, 2 products taken out again.
  */
 export function productMoveList(op_type: number): RecordListConfig {
   const verb = op_type === 1 ? '入库' : '退库'
@@ -262,8 +264,8 @@ export const outsourcedInspectionList: RecordListConfig = {
 }
 
 /**
- * Returns the configuration of the page that lists the movements of products in an outsourced task. `op_type` 1: products
- * from the supplier put into stock; 2: products returned to the supplier.
+ * Returns the configuration of the page that lists the stock movements of products in outsourced tasks.
+ * - `op_type`: 1 products from the supplier put into stock, 2 products returned to the supplier.
  */
 export function outsourcedMoveList(op_type: number): RecordListConfig {
   const verb = op_type === 1 ? '入库' : '退库'
@@ -283,8 +285,8 @@ export function outsourcedMoveList(op_type: number): RecordListConfig {
   }
 }
 /**
- * Returns the configuration of the detail page for one movement of products in an outsourced task. `op_type` 1: products
- * from the supplier put into stock; 2: products returned to the supplier.
+ * Returns the configuration of the detail page for one stock movement of products in an outsourced task.
+ * - `op_type`: 1 products from the supplier put into stock, 2 products returned to the supplier.
  */
 export function outsourcedMoveDetail(op_type: number): RecordDetailConfig {
   const verb = op_type === 1 ? '入库' : '退库'

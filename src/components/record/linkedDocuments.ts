@@ -37,8 +37,8 @@ export const openContract = ({ id, contract_type }: Row, defaultType: 1 | 2) =>
   openRecord(contractKinds[contract_type as 1 | 2] ?? contractKinds[defaultType], id)
 
 /**
- * Returns a function that converts a contract into an entry of `<LinkedRecords>`, which opens the contract. `defaultType` is
- * used for contracts without `contract_type`: 1 with a customer, 2 with a supplier.
+ * Returns a function that converts a contract to an entry of `<LinkedRecords>`. `defaultType` is used for contracts without
+ * `contract_type`: 1 with a customer, 2 with a supplier.
  */
 export const toLinkedContract = (defaultType: 1 | 2) => (document: Row) =>
   toLinkedRecord(document, '总金额', () => openContract(document, defaultType), [

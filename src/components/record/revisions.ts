@@ -21,9 +21,8 @@ function track(page: Page, id: unknown, record: TrackedRecord) {
 }
 
 /**
- * Remembers the revision of the record that `page` shows or edits, so that `callWithRevisions` can send it. `requestFields`
- * are the fields with which the record was loaded. The id of the record is taken from them, or from `record.id` if they
- * don't contain it. `record` may also be an array of records.
+ * Remembers the revision of the record that `page` shows or edits, for `callWithRevisions`. `requestFields` are the fields
+ * with which the record was loaded, such as its id. `record` may also be an array of records.
  */
 export function trackRecord(page: Page, requestFields: Fields, record: Record<string, any>) {
   const [, requestedId] =
@@ -34,9 +33,8 @@ export function trackRecord(page: Page, requestFields: Fields, record: Record<st
 }
 
 /**
- * Remembers the revisions of the rows in a list, so that `callWithRevisions` can send them. It sends the revision of a row
- * only if the request contains the row's id. If another user has changed the row, `reload` loads the list again; without
- * `reload`, the whole page is loaded again.
+ * Remembers the revisions of the rows in a list, for `callWithRevisions`. If another user has changed a row, `reload` loads
+ * the list again. Without `reload`, the whole page is loaded again.
  */
 export function trackRows(page: Page, rows: Record<string, any>[], reload?: () => unknown) {
   for (const { id, revision } of rows)
@@ -45,8 +43,8 @@ export function trackRows(page: Page, rows: Record<string, any>[], reload?: () =
 }
 
 /**
- * Remembers the revision of a record that `page` changes but hasn't loaded itself: the page below has loaded it. If another
- * user has changed the record and the user wants to reload, `page` closes and the page below reloads.
+ * Remembers the revision of a record that `page` changes but the page below has loaded, for `callWithRevisions`. If another
+ * user has changed the record, `page` closes and the page below reloads, if the user agrees.
  */
 export function trackRecordFromBelow(page: Page, id: unknown, revision: unknown) {
   const reload = () => {
@@ -58,9 +56,8 @@ export function trackRecordFromBelow(page: Page, id: unknown, revision: unknown)
 }
 
 /**
- * Calls a service action that changes data, like `callService`, and sends the revisions of the records that `page` has
- * loaded. If another user has changed one of these records since, the service refuses, and the user is asked whether to
- * reload. Returns null if the request was refused or has failed.
+ * Calls a service action that changes data, like `callService`. The service refuses if another user has changed a record
+ * since `page` has loaded it. The user is then asked whether to reload. Returns null after a refusal or a failed request.
  */
 export async function callWithRevisions(
   page: Page,

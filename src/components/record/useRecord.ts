@@ -69,9 +69,11 @@ export function useRecord<
   SuccessReply<ReplyOf<Address, Action>> | (Exists extends true ? never : undefined)
 >
 /**
- * Loads the record that a page shows or edits. The reactive result contains the record as `info`, the whole `reply`, the
- * loading `state`, and `load()`, which loads the record again. If `exists` is false, nothing is loaded. If a reload fails,
- * the old record stays and a toast says why.
+ * Loads the record that a page shows or edits. The reactive result contains:
+ * - `info`: the record. `reply`: the whole reply.
+ * - `state`: 'loading', 'ready' or 'failed'.
+ * - `load()` loads the record again. If that fails, the old record stays and the user gets a message.
+ * If the option `exists` is false, nothing is loaded.
  */
 export function useRecord(options: RecordOptions): LoadedRecord {
   const { exists = true, overlay = true } = options

@@ -9,8 +9,8 @@ export const toPeriod = (date: string, kind: PeriodKind) =>
   date.split('-').slice(0, partCounts[kind]).join('-')
 
 /**
- * Moves a date by a number of periods, backwards if `steps` is negative. `kind` is the period: 'date' (a day), 'month' or
- * 'year'. Returns the new day, month or year without leading zeros: 2024-3-5, 2024-3 or 2024.
+ * Moves a date by a number of days ('date'), months or years, backwards if `steps` is negative. Returns the new day, month
+ * or year without leading zeros: 2024-3-5, 2024-3 or 2024.
  */
 export function shiftPeriod(date: string, kind: PeriodKind, steps: number) {
   const [year = 0, month = 1, day = 1] = toPeriod(date, kind).split('-').map(Number)

@@ -1,13 +1,12 @@
 import { type UnwrapNestedRefs, reactive } from 'vue'
 
 /**
- * Returns the reactive `criteria` of a report, such as its period, and functions to load it with them. If the report can't
- * be loaded with new criteria, `criteria` return to those of the figures that are still shown. For a report that comes as
- * one record, use `useReport` instead.
+ * Holds the `criteria` of a report, such as its period. If the report can't be loaded with new criteria, the previous
+ * criteria come back. For a report that comes as one record, use `useReport` instead.
  *
  *     const { criteria, toRequestFields, confirmCriteria, reload } = useCriteria({ period: today })
  *     const fields = () => toRequestFields(({ period }) => ({ start_time: period }))
- *     const list = usePagedList({ …, fields, onFirstPage: confirmCriteria })   // the figures for the criteria have arrived
+ *     const list = usePagedList({ …, fields, onFirstPage: confirmCriteria })   // confirms the criteria when the list has loaded
  *     reload({ period: '2026-3-1' }, list.load)                                // changes the criteria and loads the list
  */
 export function useCriteria<Criteria extends object>(initial: Criteria) {

@@ -13,8 +13,8 @@ interface ReportOptions<
 }
 
 /**
- * Loads a report that comes as one record, and returns its criteria, its figures (see `useRecord`), and `reload`, which
- * loads them with changed criteria. If the service refuses, the previous criteria come back and a toast says why.
+ * Loads a report that comes as one record. Returns its `criteria`, its `figures` (see `useRecord`), and `reload(changes)`,
+ * which loads the report with changed criteria. If that fails, the previous criteria come back.
  *
  *     const report = useReport({ period: today }, { service, action, fields: ({ period }) => ({ start_time: period }) })
  *     <PeriodBar :period="report.criteria.period" kind="month" @change="report.reload({ period: $event })" />

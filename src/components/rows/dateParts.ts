@@ -13,9 +13,10 @@ export const columns: Record<'date' | 'month' | 'year', DatePickerColumnType[]> 
 const twoDigits = (part: number | string) => String(part).padStart(2, '0')
 
 /**
- * Splits a date text into the values that the pickers show: `date` (year, month and day, as far as `kind` has them) and
- * `time` (hour and minute). Missing parts are filled with the current date or time. A date before `from` or after `to`
- * becomes the nearest allowed one.
+ * Splits a date text into the values of the date and time pickers.
+ * - `date`: year, month and day, as far as `kind` has them. `time`: hour and minute.
+ * - Missing parts are filled with the current date or time.
+ * - A date before `from` or after `to` becomes the nearest allowed date.
  */
 export function splitDate(text: string, kind: DateKind, from = '', to = '9999') {
   const now = new Date()
@@ -31,10 +32,7 @@ export function splitDate(text: string, kind: DateKind, from = '', to = '9999') 
   }
 }
 
-/**
- * Joins the values of the pickers, as `splitDate` returns them, into a date text, such as '2026-03-05', '2026-03-05 08:30'
- * or '08:30'.
- */
+/** Joins the values that `splitDate` returns into a date text, such as '2026-03-05', '2026-03-05 08:30' or '08:30'. */
 export function joinDate({ date, time }: ReturnType<typeof splitDate>, kind: DateKind) {
   if (kind === 'time') return time.join(':')
   return date.join('-') + (kind === 'datetime' ? ` ${time.join(':')}` : '')

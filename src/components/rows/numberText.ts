@@ -13,8 +13,8 @@ const truncateDecimals = (text: string, digits: number) => {
 }
 
 /**
- * Converts an entered number to its final text, for example when the input loses the focus. Cuts decimals after the first
- * `digits`, and replaces a number below `min` or above `max` by that limit. Returns '' for a text without a number.
+ * Converts an entered number to its final text, for example when the input loses the focus. Cuts extra decimals, and
+ * replaces a number below `min` or above `max` by that limit. Returns '' for a text without a number.
  */
 export function normalizeNumber(
   text: string | number,
@@ -34,9 +34,8 @@ export function normalizeNumber(
 export const maxNumberText = ({ digits, max = Infinity }: NumberLimits) => normalizeNumber(max, { digits })
 
 /**
- * Filters the text of a number input while the user types: removes other characters and extra decimals. Unfinished numbers
- * such as `0.` or `-` stay. A number above `max` becomes `max` at once. `min` isn't applied, since further digits may reach
- * it.
+ * Removes invalid characters and extra decimals from a number while the user types. Unfinished numbers such as `0.` or `-`
+ * stay. A number above `max` becomes `max`.
  */
 export function limitTypedNumber(text: string, { digits = 2, max = Infinity }: NumberLimits = {}) {
   const halfWidth = toHalfWidth(text)

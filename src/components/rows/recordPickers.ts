@@ -35,8 +35,9 @@ type PickerFields<Name extends string> = Record<`${Name}_id`, number | string> &
   Record<`${Name}_name`, string>
 
 /**
- * Returns the fields of records that aren't selected yet, with id 0. `shownName` is the text that their rows show:
- * `emptyPickerFields('全部', 'project')` gives `{ project_id: 0, project_name: '全部' }`.
+ * Returns the fields for pickers in which nothing is selected yet.
+ *
+ *     emptyPickerFields('全部', 'project')   // { project_id: 0, project_name: '全部' }
  */
 export const emptyPickerFields = <Name extends string>(shownName: string, ...names: Name[]) =>
   Object.fromEntries(

@@ -2,7 +2,7 @@ import { callService } from '@/common/serviceClient'
 import { MemberServiceUrl } from '@/shared/services'
 
 /**
- * Loads the shops in which the user serves members, at most 100. `defaultShop` is undefined if none of them is the default.
+ * Loads the shops in which the user serves members, at most 100. `defaultShop` is undefined if the user has no default shop.
  * If the request fails, `shops` is empty.
  */
 export async function loadShops() {

@@ -11,7 +11,7 @@ export interface Option {
 
 /**
  * Fetches the categories of a type, such as 'incometype', as options. `filter` contains additional request fields, such as
- * `{ status: 1 }` for visible ones. Undefined if the request fails.
+ * `{ status: 1 }` for visible categories. Returns undefined if the request fails.
  */
 export async function fetchCategoryOptions(
   category_type: string,
@@ -22,9 +22,8 @@ export async function fetchCategoryOptions(
 }
 
 /**
- * Returns the categories of a type, such as 'incometype', as reactive options. Empty until they are loaded, and reloaded
- * when the user has changed them. `filter` contains additional request fields. `firstOptions` are put before the categories,
- * such as "all" in a search form.
+ * Returns the categories of a type, such as 'incometype', as a ref of options. The options reload when the user has changed
+ * the categories. `filter` contains additional request fields. `firstOptions` come before the categories, such as "all".
  */
 export function useCategoryOptions(category_type: string, filter?: Fields, firstOptions: Option[] = []) {
   const options = ref<Option[]>([])

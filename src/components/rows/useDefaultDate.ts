@@ -4,19 +4,20 @@ import { getTodayStartDate } from '@/common/dates'
 const inputEvents = ['pointerdown', 'keydown', 'input']
 
 /**
- * Keeps the default date of a form up to date: if the form was left open overnight, `form.date` becomes today when the user
- * begins to fill in the form, unless he has chosen another date. Call it after `form.date` has got its default; if it is
- * empty, nothing happens. `otherEntries` returns reactive values outside of `form` that the user can enter.
+ * Sets `form.date` to today when the user begins to fill in a form that was left open overnight. A date that the user has
+ * chosen stays.
+ * - Call it after `form.date` has got its default.
+ * - `otherEntries` returns what the user enters outside of `form`, as reactive values.
  */
 export function useDefaultDate(form: { date: string }, otherEntries: () => unknown = () => undefined) {
   const defaultDate = form.date
   if (!defaultDate) return
   // Defaults that arrive later, such as the account, change the form, too. The user's changes follow a tap or a key.
   let hasUserInput = false
-  const noteInput = () => (hasUserInput = true)
+  const markInput = () => (hasUserInput = true)
   const stopListening = () =>
-    inputEvents.forEach((name) => document.removeEventListener(name, noteInput, true))
-  for (const name of inputEvents) document.addEventListener(name, noteInput, true)
+    inputEvents.forEach((name) => document.removeEventListener(name, markInput, true))
+  for (const name of inputEvents) document.addEventListener(name, markInput, true)
   onUnmounted(stopListening)
 
   const stopWatching = watch(

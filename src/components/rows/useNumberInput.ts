@@ -7,10 +7,10 @@ const isEqual = (a: NumberOrText, b: NumberOrText) =>
   a === '' || b === '' ? a === b : Number(a) === Number(b)
 
 /**
- * Returns the `text` of a number input and the handlers for its events: `handleInput` (for `input` and `compositionend`),
- * `handleFocus` and `handleBlur`. `text` keeps what the user types, such as `12.`, while `number` always contains the
- * normalized value. On focus a 0 disappears, and comes back if the user enters nothing. Prices with many decimals are shown
- * rounded, but `number` keeps them until the user changes the text.
+ * Returns the `text` of a number input and its event handlers `handleInput`, `handleFocus` and `handleBlur`.
+ * - `text` is what the user types, such as `12.`. `number` always contains the finished number, such as `12`.
+ * - `handleInput` is for the events `input` and `compositionend`.
+ * - Prices with many decimals are only shown rounded: `number` isn't rounded.
  */
 export function useNumberInput(number: Ref<NumberOrText>, limits: () => NumberLimits) {
   const typed = ref<{ text: string; number: NumberOrText }>()

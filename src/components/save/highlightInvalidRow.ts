@@ -25,8 +25,7 @@ const matchLength = (message: string) => (row: HTMLElement) =>
   )
 
 /**
- * Scrolls to the form row that an error message names, and highlights it for a moment. Opens the collapsed section that
- * contains the row. Does nothing if no row matches.
+ * Scrolls to the form row that an error message names, and highlights the row for a moment. Does nothing if no row matches.
  */
 export async function highlightInvalidRow(message: string): Promise<void> {
   await nextTick() // rows that the check itself has made visible are rendered by then

@@ -58,11 +58,8 @@ async function findAndReport() {
 const showOffline = () => toast('网络连接失败,请检查网络')
 
 /**
- * Returns whether a save can be sent now. This prevents double saves after the reply to a save was lost:
- * - The reply to this save was lost (`idempotency.isReplyLost`): returns true if it can safely be sent again. If the service
- *   doesn't know its result, returns false and asks the user. `retry` is called if he wants to send it again.
- * - The replies to other saves were lost: returns false and tells the user whether they were saved, so that he can check first.
- * - There is no connection: returns false and shows a message.
+ * Returns whether a save can be sent without saving something twice. Call it if the reply to this or another save was lost.
+ * If the result is false, the user has got a message. `retry` is called if the user then decides to send the save anyway.
  */
 export async function canSendSave(idempotency: IdempotencyState, retry: () => unknown): Promise<boolean> {
   const { save_key } = idempotency

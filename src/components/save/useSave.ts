@@ -18,8 +18,8 @@ export type SaveCheck =
   [hasFailed: unknown, message: string | (() => unknown)] | (() => string | false | undefined)
 
 /**
- * Runs the checks in order until one fails, then shows its message and highlights the form row that the message names.
- * Returns true if a check has failed.
+ * Runs the checks in order until one fails. Shows the message of the failed check, highlights the form row that it names,
+ * and returns true. Returns false if no check fails.
  */
 export function showFailedCheck(checks: SaveCheck[]) {
   for (const check of checks) {
@@ -88,10 +88,11 @@ export function useSave<Address extends string, Action extends string>(
   defaults: SaveOptions<Address, Action>,
 ): Save<Address, Action>
 /**
- * Returns a save for a form or a button. `save.run()` runs the checks, sends the request, raises the reload flags, shows the
- * success message and closes the page. `save.remove(options)` asks for confirmation and then sends a delete action in the
- * same way, without the checks. While `save.isSaving`, further calls are ignored. If the request fails, the page stays open
- * and the user can save again.
+ * Returns a save for a form or a button.
+ * - `save.run()` runs the checks, sends the request, raises the reload flags, shows the success message and closes the page.
+ * - `save.remove(options)` asks for confirmation and sends a delete action, without the checks.
+ * - `save.isSaving` is true during a save. Further calls are then ignored.
+ * If the request fails, the page stays open and the user can save again.
  */
 export function useSave(defaults: SaveOptions): Save<string, string> {
   const page = usePage()

@@ -2,8 +2,8 @@ import type { Fields } from '@/common/serviceClient'
 import type { Query } from '@/shell/pages'
 
 /**
- * Converts the query of a page with search results into request fields: keyword, start date, end date, and the fields named
- * in `idFields`, such as 'project_id'. Empty values and ids of 0 are left out.
+ * Converts the query of a page with search results to request fields: keyword, dates, and the ids named in `idFields`, such
+ * as 'project_id'. Empty values are left out.
  */
 export const searchRequestFields = (query: Query, ...idFields: string[]): Fields => ({
   keyword: query.selectKey || undefined,

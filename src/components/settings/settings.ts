@@ -20,8 +20,8 @@ export interface SettingGroup {
 }
 
 /**
- * Returns the value of the option to show as selected. If `value` isn't an option, returns the second of two options; with
- * more options, returns undefined.
+ * Returns the value of the option to show as selected. An unknown `value` gives the second of two options, or undefined if
+ * there are more than two.
  */
 export function selectedOption(options: [value: number, label: string][], value: unknown) {
   const match = options.find(([optionValue]) => isSameValue(optionValue, value ?? ''))

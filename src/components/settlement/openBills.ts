@@ -29,7 +29,7 @@ export interface OpenBill extends SettledBill {
 
 /**
  * Converts the rows of a reply to open bills, for pickers in which the user enters how much of each bill to settle.
- * `select_amount` is the amount that each bill starts with: 0 or an empty field.
+ * `select_amount` is the amount that is entered at first: 0 or nothing.
  */
 export const toOpenBills = (list: Record<string, any>[] = [], select_amount: 0 | '' = ''): OpenBill[] =>
   list.map((row) => ({
@@ -52,8 +52,8 @@ export const sumOpenAmounts = (bills: OpenBill[]) =>
   bills.reduce((sum, { amount_balance }) => numFilter(sum + amount_balance), 0)
 
 /**
- * Divides `total` (in yuan) among the bills in their order: each is settled in full until nothing is left. Writes the
- * amounts into the field `select_amount` of all bills, and so replaces what the user has entered.
+ * Divides `total` (in yuan) among the bills in their order: each bill is settled in full until nothing is left. Replaces the
+ * amounts that the user has entered (`select_amount`).
  */
 export function allocateTotal(bills: OpenBill[], total: number | string): void {
   const amounts = allocateInOrder(
@@ -64,8 +64,8 @@ export function allocateTotal(bills: OpenBill[], total: number | string): void {
 }
 
 /**
- * Returns the highest amount that the user can enter for `bill`, in yuan: its open amount. With a `limit`, the amounts of
- * all `bills` together can't exceed it, so the result may be lower.
+ * Returns the highest amount that the user can enter for `bill`, in yuan: its open amount, or less if all `bills` together
+ * would exceed `limit`.
  */
 export function maxSettledAmount(bill: OpenBill, bills: OpenBill[], limit = Infinity): number {
   const available = limit - numFilter(sumSettledAmounts(bills) - settledAmount(bill))
@@ -80,8 +80,8 @@ export interface SettlementErrors {
 }
 
 /**
- * Checks the amounts that the user has entered for open bills. Returns an error message, or undefined if the amounts can be
- * saved. `errors` contains the messages that differ between pages. `limit` is the maximum for all bills together, in yuan.
+ * Returns an error message if the amounts entered for open bills can't be saved, otherwise undefined. `errors` contains the
+ * messages that differ between pages. `limit` is the maximum for all bills together, in yuan.
  */
 export function settlementError(bills: OpenBill[], errors: SettlementErrors, limit = Infinity) {
   for (const bill of bills) {
@@ -94,7 +94,7 @@ export function settlementError(bills: OpenBill[], errors: SettlementErrors, lim
   return sum > limit ? '核销列表项总额不能大于可核销总额' : undefined
 }
 
-/** Returns copies of all bills, with the entered amounts as numbers with two decimals. Empty amounts stay empty. */
+/** Returns the bills with their entered amounts rounded to cents. Empty amounts stay empty. */
 export const normalizeSettledAmounts = (bills: OpenBill[]): OpenBill[] =>
   bills.map((bill) => ({
     ...bill,

@@ -13,8 +13,8 @@ export const sumSettledAmounts = (rows: SettledBill[]) =>
   numFilter(rows.reduce((sum, row) => sum + settledAmount(row), 0))
 
 /**
- * Returns the request fields for the debts or bills to be settled: `cancellation_ids` with their ids, and
- * `cancellation_amount` with their amounts in the same order. Both are texts separated by commas.
+ * Returns the request fields for the debts or bills to be settled. Ids (`cancellation_ids`) and amounts
+ * (`cancellation_amount`) become comma-separated texts.
  */
 export const settlementRequestFields = (rows: SettledBill[]) => ({
   cancellation_ids: rows.map(({ id }) => id).join(),

@@ -6,11 +6,11 @@ import { type OpenBill, normalizeSettledAmounts } from './openBills'
 type QueryFields = Record<string, string | number | undefined>
 
 /**
- * Returns a function `(bills, extraFields)` for a picker page on which the user enters how much of each open bill to settle.
- * The function closes the picker and passes the bills to a form. The page's query field `nextType` says where that form is.
- * '1': it isn't open yet, so `formPage` opens in place of the picker, with `formQuery` in its query. '2': it is the page
- * below the picker. Any other value: it is two pages below. The form also gets `typeFields` and, if it was open before,
- * `extraFields`.
+ * Returns a function `(bills, extraFields)` that closes a picker of open bills and passes the selected bills to a form.
+ * `nextType` in the picker's query says where this form is:
+ * - '1': not open yet. `formPage` opens, with `typeFields` and `formQuery` in its query.
+ * - '2': the page below the picker. The form also receives `typeFields` and `extraFields`.
+ * - Otherwise: two pages below the picker. The form receives the same as with '2'.
  */
 export function useReturnSettledBills(
   formPage: PageName,

@@ -4,9 +4,10 @@ import { storage } from '@/shell/storage'
 import { type SettledBill, settlementRequestFields, sumSettledAmounts } from './settledBills'
 
 /**
- * Provides the debts or bills that a form settles. The user selects them on a picker page, which passes them back. The
- * result is reactive: `bills`, their `count` and the `sum` of their amounts in yuan. `requestFields()` returns the fields to
- * be sent when the form is saved. `clear()` removes the bills, for a form that stays open for the next record.
+ * Provides the debts or bills that a form settles, after the user has selected them on a picker page.
+ * - `bills`, their `count`, and the `sum` of their amounts in yuan.
+ * - `requestFields()` returns the fields to send when the form is saved.
+ * - `clear()` removes the bills, for a form that stays open for the next record.
  */
 export function useSettledBills() {
   const { query } = usePage()

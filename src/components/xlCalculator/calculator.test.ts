@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { evaluate, pressKey } from './calculator'
+import { evaluateExpression, pressKey } from './calculator'
 
 // Keys in their order; "<" is the delete key.
 const type = (keys: string) =>
@@ -43,5 +43,5 @@ test.each([
   ['0.00000015 × 1', '1.5e-7'],
   ['123456789012345 + 1', '123456789012346'],
 ])('the expression %s gives %s', (expression, value) => {
-  expect(evaluate(expression)).toBe(value)
+  expect(evaluateExpression(expression)).toBe(value)
 })

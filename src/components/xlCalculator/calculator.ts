@@ -13,10 +13,10 @@ const operatorPattern = / [-+×÷] /
 const trailingOperator = / [-+×÷] $/
 
 /**
- * Evaluates an expression, such as "12 + 3 × 4", from left to right. Ignores an operator at its end. Returns the result as
- * text, `errorText` for a division by 0, and a single number as it was entered.
+ * Calculates an expression from left to right: "12 + 3 × 4" gives "60". Ignores an operator at the end. Returns `errorText`
+ * for a division by 0.
  */
-export function evaluate(expression: string) {
+export function evaluateExpression(expression: string) {
   const text = expression.replace(trailingOperator, '')
   if (!operatorPattern.test(text)) return text
   const [first, ...rest] = text.split(' ')
@@ -40,16 +40,16 @@ export interface CalculatorDisplay {
 export function pressKey(display: CalculatorDisplay, key: string): CalculatorDisplay {
   const { expression, result } = display
   if (key === 'C') return { expression: '', result: '' }
-  if (key === '=') return { expression, result: evaluate(expression) }
+  if (key === '=') return { expression, result: evaluateExpression(expression) }
   if (key === 'delete') {
     const remaining = trailingOperator.test(expression) ? expression.slice(0, -3) : expression.slice(0, -1)
-    return { expression: remaining, result: evaluate(remaining) }
+    return { expression: remaining, result: evaluateExpression(remaining) }
   }
   if (/\d/.test(key)) {
     const loneZero = / [-+×÷] 0$/.test(expression) || (key === '0' && expression === '0')
     if (loneZero) return display
     const typed = expression + key
-    return { expression: typed, result: operatorPattern.test(typed) ? evaluate(typed) : '' }
+    return { expression: typed, result: operatorPattern.test(typed) ? evaluateExpression(typed) : '' }
   }
   if (!expression || trailingOperator.test(expression) || expression.endsWith('.')) return display
   return { expression: expression + (key === '.' ? key : ` ${key} `), result }

@@ -24,10 +24,7 @@ export interface AccountRow {
   charge_name: string
 }
 
-/**
- * Loads all payment accounts of the book as a list for `<PagedList>`, and reloads them when one has changed. `options`
- * override those of `usePagedList`.
- */
+/** Loads all payment accounts of the book as a list for `<PagedList>`. `options` are further options of `usePagedList`. */
 export const useAccounts = (options: Partial<ListOptions<AccountItem>> = {}) =>
   usePagedList({
     service: CategoryServiceUrl,

@@ -62,9 +62,9 @@ test('charges a line by its own rule, or nothing without one', () => {
   expect(calculateLineCharge({ ...cash, bill_money: '1000' })).toBe(0)
 })
 
-const income = { max_money: 0, byRule: true, categories: true }
-const expense = { ...income, byRule: false }
-const plain = { ...expense, categories: false }
+const income = { max_money: 0, hasChargeRules: true, hasCategories: true }
+const expense = { ...income, hasChargeRules: false }
+const plain = { ...expense, hasCategories: false }
 type Part = Partial<SplitLine>
 
 test.each<[rules: typeof income, cash: Part, card: Part, error: string]>([
@@ -79,7 +79,7 @@ test.each<[rules: typeof income, cash: Part, card: Part, error: string]>([
   [expense, { ...sold, bill_money: 10, have_child: 1 }, {}, '现金二级分类不能为空'],
   [expense, { ...sold, bill_money: 10, have_child: 1, category_name2: '门店' }, {}, ''],
 ])('%j: %j and %j give "%s"', (rules, cash, card, error) => {
-  const lines = createSplitLines(accounts, [], rules.byRule)
+  const lines = createSplitLines(accounts, [], rules.hasChargeRules)
   const parts = [cash, card]
   expect(
     splitError(

@@ -34,26 +34,30 @@ export const emptySplitCategory = {
 }
 
 /**
- * Returns the lines for splitting a payment between accounts, one for each account. They contain the values that the user
- * entered `earlier`. `byRule` also fills in the charge rule of each account, which incoming payments need.
+ * Returns one line for each account, for splitting a payment between the accounts. Keeps the values that were entered in
+ * `earlierLines`. `hasChargeRules` adds the charge rule of the account to each line.
  */
-export function createSplitLines(accounts: AccountItem[], earlier: SplitLine[], byRule: boolean) {
+export function createSplitLines(
+  accounts: AccountItem[],
+  earlierLines: SplitLine[],
+  hasChargeRules: boolean,
+) {
   return accounts.map(({ category_id, category_name, charge_id, charge_info }): SplitLine => {
-    const hasRule = byRule && Number(charge_id) > 0
+    const hasRule = hasChargeRules && Number(charge_id) > 0
     const newLine: SplitLine = {
       paytype_id: category_id,
       paytype_name: category_name,
       bill_money: '',
-      ...(byRule && { charge_id }),
+      ...(hasChargeRules && { charge_id }),
       charge_money: '',
       handling_charge_switch: hasRule ? 1 : 0,
-      ...(byRule && {
+      ...(hasChargeRules && {
         charge_name: (charge_info && charge_info.charge_name) || '',
         charge_info: charge_info || '',
       }),
       ...emptySplitCategory,
     }
-    const earlierLine = earlier.find(({ paytype_id }) => isSameValue(paytype_id, category_id))
+    const earlierLine = earlierLines.find(({ paytype_id }) => isSameValue(paytype_id, category_id))
     const earlierValues = Object.entries(earlierLine ?? {}).filter(
       ([name]) => name in newLine && !name.startsWith('paytype_'),
     )
@@ -77,25 +81,27 @@ export const sumCharges = (lines: SplitLine[]) =>
 interface SplitRules {
   /** Highest total; 0 for no limit. */
   max_money: number
-  /** Charges are calculated by rule and can't exceed their amount. */
-  byRule: boolean
-  /** Requires a category for each line with an amount. */
-  categories: boolean
+  /** Refuses lines with a handling charge above their amount. */
+  hasChargeRules: boolean
+  /** Refuses lines with an amount but without a category. */
+  hasCategories: boolean
 }
 
 /**
- * Returns an error message if the split of a payment is invalid, otherwise ''. `max_money` is the highest total (0: no
- * limit). `byRule`: handling charges can't exceed their amount. `categories`: each amount needs a category.
+ * Returns an error message if a payment is split in an invalid way, otherwise ''.
+ * - `max_money` is the highest total, 0 for no limit.
+ * - `hasChargeRules` refuses lines with a handling charge above their amount.
+ * - `hasCategories` refuses lines with an amount but without a category.
  */
-export function splitError(lines: SplitLine[], { max_money, byRule, categories }: SplitRules) {
+export function splitError(lines: SplitLine[], { max_money, hasChargeRules, hasCategories }: SplitRules) {
   const total = sumAmounts(lines)
   if (!(total > 0)) return '请填写账户金额'
   if (max_money && max_money < total) return `账户总额不能大于${numFilter(max_money)}`
   for (const line of lines) {
     const money = Number(line.bill_money)
-    if (byRule && isOn(line) && money < Number(line.charge_money))
+    if (hasChargeRules && isOn(line) && money < Number(line.charge_money))
       return `${line.paytype_name}输入金额不能小于手续费`
-    if (!categories || !(money > 0)) continue
+    if (!hasCategories || !(money > 0)) continue
     if (!line.category_name) return `${line.paytype_name}分类不能为空`
     if (line.have_child === 1 && !line.category_name2) return `${line.paytype_name}二级分类不能为空`
   }

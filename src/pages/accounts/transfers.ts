@@ -21,16 +21,13 @@ export interface Transfer {
   attach_list?: AttachmentRecord[]
 }
 
-/** Opens the form that edits a transfer between accounts, or shows a message if the user lacks the right. */
+/** Opens the form that edits the transfer `id`, or shows a message if the user lacks the right. */
 export function openTransferForm(id: number | string) {
   if (!getPms('payment_account', 'transfer')) return toast('暂无转账权限')
   openPage('transferPayType', { id })
 }
 
-/**
- * Returns a function `(transferId)` that deletes a transfer between accounts after a confirmation. `onDeleted` runs when the
- * transfer has been deleted.
- */
+/** Returns a function `(transferId)` that deletes a transfer after a confirmation, and then calls `onDeleted`. */
 export function useDeleteTransfer(onDeleted: () => unknown) {
   const save = useSave({
     service: FinanceServiceUrl,

@@ -15,7 +15,10 @@ export type Advance = RecordOf<
 
 const above0 = (amount: unknown) => (Number(amount) > 0 ? amount : undefined)
 
-/** Builds the rows with the fields of an advance, for its detail page. */
+/**
+ * Builds the rows with the fields of an advance, for its detail page. The second parameter is the side of the advance:
+ * received or paid.
+ */
 export function advanceDetailRows(info: Advance, { name, entryForm }: AdvancePageSide): DetailRow[] {
   const sponsor: DetailRow = ['经手人', info.sponsor_name, true]
   const concerns: DetailRow[] = [
@@ -46,7 +49,10 @@ const linked = (title: string, amount: unknown, row: Row, open?: () => unknown):
 })
 const advance = (row: Row) => linked(`类别: ${row.category_name}`, row.amount, row)
 
-/** Builds the sections of the detail page that list related records: other advances, bills, contracts and orders. */
+/**
+ * Builds the sections of an advance's detail page that list related records, such as bills and contracts. The second
+ * parameter is the side of the advance: received or paid.
+ */
 export function linkedRecordSections(info: Advance, { name, bill: { bill_type } }: AdvancePageSide) {
   const bill = (row: Row) =>
     linked(`类别: ${row.category_name}`, row.amount, row, () => openRecord(billKinds[bill_type], row.id))

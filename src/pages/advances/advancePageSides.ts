@@ -172,8 +172,8 @@ export const advancePageSides: Record<AdvanceSide, AdvancePageSide> = {
 }
 
 /**
- * Opens the form for an operation on advances, such as 'pre_pay' or 'refund_pre_pay'. If the user lacks the right to enter
- * advances, it shows a message and returns false.
+ * Opens the form for an operation on advances, such as 'refund_pre_pay'. Shows a message and returns false if the user lacks
+ * the right.
  */
 export function openAdvanceForm(add_type: AddType): boolean {
   const { module, refusal, entryForm } = advancePageSides[advanceOperations[add_type].side]

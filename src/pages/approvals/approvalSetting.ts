@@ -20,7 +20,7 @@ export interface ApprovalSetting {
   project_audit_user_list: ScopedApprovers[]
 }
 
-/** Returns an approval setting with default values as a reactive object. Forms then load the stored setting into it. */
+/** Returns an approval setting with default values, as a reactive object. */
 export const emptyApprovalSetting = () =>
   reactive<ApprovalSetting>({
     has_dept_project_audit: 1,

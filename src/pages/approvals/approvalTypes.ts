@@ -18,9 +18,10 @@ export interface ApprovalType {
 export const allApprovalTypes = { audit_type_id: 0, audit_type_name: '全部审核列表' }
 
 /**
- * Loads the types of approval each time that the page is shown. Returns two refs: `types`, each with the number of records
- * that wait for the user's decision, and `total`, the sum of these numbers. `overlay` shows the loading overlay the first
- * time.
+ * Loads how many records wait for the user's approval, each time the page is shown.
+ * - `types` contains the types of approval, each with its number of records.
+ * - `total` is the sum of these numbers.
+ * - `overlay` shows the loading overlay during the first load.
  */
 export function useApprovalTypes({ overlay = false } = {}) {
   const types = ref<ApprovalType[]>([])
@@ -56,8 +57,8 @@ export interface ApprovalItem {
 const unsupportedTypes: Record<string, string> = { 61: '请在电脑版查看工资条详情' }
 
 /**
- * Opens the detail page of the record in a row of the approval center. Shows a message if the app has no page for such
- * records.
+ * Opens the detail page of any record in the approval center, not only of a bill. Shows a message if the app has no page for
+ * the record.
  */
 export function goBillDetail({ audit_type, target_id, data_type }: ApprovalItem) {
   const target = approvalTargets[audit_type]

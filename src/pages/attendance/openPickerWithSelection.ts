@@ -11,9 +11,10 @@ interface SelectionSource {
 }
 
 /**
- * Opens a picker in which the records that were saved before are already selected. First loads all of these records with
- * `action`, from the reply's field `rows`. If a request fails, the picker doesn't open: it saves the whole new selection, so
- * that the missing records would be deleted.
+ * Opens `picker` with all stored records already selected. If loading the records fails, the picker doesn't open.
+ * - `action` loads the stored records, with the request fields `fields`.
+ * - `rows` is the reply's field with the records.
+ * - `query` is passed to the picker.
  */
 export async function openPickerWithSelection(
   picker: PageName,

@@ -21,8 +21,7 @@ export interface Punch {
 }
 
 /**
- * Returns the URLs in a JSON text such as '[{"url":"/a.jpg"}]'. Punches store their pictures and videos like this. Returns
- * [] if the text is invalid.
+ * Returns the URLs of a punch's pictures or videos, which are stored like '[{"url":"/a.jpg"}]'. Returns [] for invalid text.
  */
 export function parseUrls(json: string): string[] {
   try {

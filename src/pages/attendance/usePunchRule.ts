@@ -20,9 +20,11 @@ const emptyRule = {
 type Rule = typeof emptyRule
 
 /**
- * Loads the settings for punches (clocking in outside the office) into the reactive object `rule`. `record` is their loading
- * state for `<RecordGate>`. `save.run()` saves all settings and keeps the page open. `saveSwitch()` also saves them, but
- * resets the switches if that fails: use it for a switch that saves right after a tap.
+ * Loads the settings for punches (clocking in outside the office).
+ * - `rule` contains the settings, as a reactive object.
+ * - `record` is the loading state for `<RecordGate>`.
+ * - `save.run()` saves all settings. The page stays open.
+ * - `saveSwitch()` saves all settings after a tap on a switch. If that fails, the switch is reset.
  */
 export function usePunchRule() {
   const rule = reactive({ ...emptyRule })

@@ -20,7 +20,7 @@ export const noBalances = {
   change_balance_name: '',
 }
 
-/** Returns the fields of an empty form. Pickers write their results into these fields. */
+/** Returns the form fields of a new bill. */
 export const emptyBillForm = () => ({
   ...emptyMoneyForm(),
   money: '0.00' as NumericValue,

@@ -33,10 +33,7 @@ const commonFields = [
 export const pickFields = <T extends object, Name extends keyof T>(from: T, names: readonly Name[]) =>
   Object.fromEntries(names.map((name) => [name, from[name]])) as Pick<T, Name>
 
-/**
- * Builds the request fields that save the entered bill, whether it is paid over one account or split over several. A bill in
- * instalments (`entry.mode` 3) is saved by another page, see `instalmentPageData`.
- */
+/** Returns the request fields that save the entered bill. For a bill in instalments, use `instalmentPageData` instead. */
 export function billRequestFields(entry: BillEntry) {
   const { side, form, declare_id, relation_type, customFields } = entry
   return {
@@ -79,7 +76,7 @@ function splitAccountFields({ payTypeMoneyList: parts }: BillFormFields) {
   return { money: sumPaymentParts(parts), ...category, paytype_list }
 }
 
-/** Returns the entered values for the page that shows the instalments of a bill and saves them. */
+/** Returns the entered bill as data for the page that shows and saves its instalments. */
 export const instalmentPageData = ({ side, form, attached, customFields, ...entry }: BillEntry) => ({
   ...instalmentPageQuery(entry),
   money: form.money,
@@ -91,8 +88,8 @@ export const instalmentPageData = ({ side, form, attached, customFields, ...entr
 })
 
 /**
- * Converts a stored bill to fields of the entry form. With `isCopy`, the form will create a copy: the category of a split
- * bill and payment by petty cash aren't copied.
+ * Converts a stored bill to fields of the entry form. `isCopy` leaves out what a copy can't take over, such as payment by
+ * petty cash.
  */
 export function toBillForm(
   bill: Record<string, any>,

@@ -9,9 +9,8 @@ import { categoryFields, pickFields } from './billRequestFields'
 import type { BillSource } from './billEntrySides'
 
 /**
- * Loads the record from which the bill is made, such as a debt or an expense claim, and copies its fields into the form.
- * `entry.declare_id` is the id of that record, and the second parameter describes how to load it. If the record can't be
- * loaded, the form stays as it is.
+ * Loads the record that a bill is made from, such as a debt, and copies its fields into the bill's form. `entry.declare_id`
+ * is the id of that record. If loading fails, the form stays as it is.
  */
 export async function loadBillSource(
   entry: BillEntry,
@@ -45,8 +44,9 @@ export async function loadBillSource(
 }
 
 /**
- * Switches payment by petty cash on (`value` 1) or off (any other value). If petty cash covers the whole bill, it also
- * replaces the selected account. When it is switched off again, the user has to select an account.
+ * Switches payment by petty cash on (`value` 1) or off (other values), and adapts the selected account:
+ * - on: selects petty cash if it covers the whole bill.
+ * - off: removes petty cash, so that the user selects another account.
  */
 export function setPettyCashPayment(entry: BillEntry, value: NumericValue) {
   const { form, total_torepaid_amount } = entry

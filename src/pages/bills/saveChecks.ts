@@ -82,7 +82,7 @@ const checkOrders: Record<BillEntrySide['label'], Record<EntryMode, string>> = {
   },
 }
 
-/** Returns the checks that must pass before the bill is saved, in the order in which they run. */
+/** Returns the checks to run before the entered bill is saved. Call it at each save. */
 export function saveChecks(entry: BillEntry): SaveCheck[] {
   const checksByName: Record<string, SaveCheck[]> = checks(entry)
   return checkOrders[entry.side.label][entry.mode].split(' ').flatMap((name) => checksByName[name]!)

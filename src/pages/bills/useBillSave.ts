@@ -11,10 +11,12 @@ import type { BillEntry } from './billEntryForm'
 import { setPettyCashPayment } from './billSource'
 
 /**
- * Returns what the form of a bill needs to save. `submit()` saves the bill and closes the page. `submit(true)` saves it and
- * then calls `startOver`, which must empty the form for the next bill. If the service finds similar bills, nothing is saved,
- * and `duplicates` contains these bills; `resume()` then saves the bill all the same. `preview()` opens the page with the
- * instalments instead of saving.
+ * Returns what the form of a bill needs to save:
+ * - `submit()` saves the bill and closes the page.
+ * - `submit(true)` saves the bill and calls `startOver`, which empties the form for the next bill.
+ * - `duplicates` contains similar bills if the service has found some. Nothing is saved then.
+ * - `resume()` saves the bill in spite of similar bills.
+ * - `preview()` opens the page that shows the instalments and saves them.
  */
 export function useBillSave(entry: BillEntry, startOver: () => void) {
   const { side } = entry

@@ -11,8 +11,8 @@ export interface Book {
 }
 
 /**
- * Returns a function `(book)` that switches to another account book and then closes the page. If the book is already open,
- * the function only shows a message.
+ * Returns a function `(book)` that switches to an account book and closes the page. If the book is already open, it only
+ * shows a message.
  */
 export function useSwitchBook() {
   const later = useTimeout()

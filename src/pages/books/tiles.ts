@@ -4,7 +4,7 @@ import { type HomeTile, defaultTiles } from '@/common/functionCodes'
 export interface Tile extends HomeTile {
   icon: string
 }
-/** Converts a tile of the home grid, as the service stores it, into one that can be displayed: adds the path of its icon. */
+/** Converts a stored tile of the home grid into one with an icon. */
 export const toTile = ({ module_id, module_name }: HomeTile): Tile => ({
   module_id,
   module_name,

@@ -24,8 +24,8 @@ export const getCategoryType = ({ classifyType }: Record<string, string>): Categ
 export const addLabel = (title: string) => `新增${title.replace(/管理$/, '')}`
 
 /**
- * Loads the categories of a type as a list: those of the first level, or those below the category `parent_id`. Reloads them
- * when a category has changed. `moreFields` returns additional request fields.
+ * Loads the categories of a type as a list. With `parent_id`, loads those below this category, otherwise those of the first
+ * level. `moreFields` returns further request fields.
  */
 export const useCategories = (
   { type, levels }: CategoryType,

@@ -17,16 +17,16 @@ export interface CustomFieldRow {
 }
 
 /**
- * Loads the company's custom fields as a list each time that the page is shown. `fields` returns the filter, which can
- * contain `channel_id`, `control_type` and `keyword`.
+ * Loads the company's custom fields as a list, each time the page is shown. `filter` returns request fields such as
+ * `channel_id`, `control_type` and `keyword`.
  */
-export const useCustomFields = (fields: () => Fields) =>
+export const useCustomFields = (filter: () => Fields) =>
   usePagedList({
     service: FinanceServiceUrl,
     action: 'GetAttributeList',
     rows: 'AttributeList',
     size: Infinity,
-    fields,
+    fields: filter,
     reloadOnShow: true,
     refused: { state: 'keep', toast: false },
     failed: 'silent',

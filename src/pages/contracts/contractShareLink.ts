@@ -1,8 +1,7 @@
 import { parseContractSide } from './contractSides'
 
 /**
- * Returns the properties for the share menu of a contract: the record to share, the page that the link opens, and the title
- * and text of the link. `contract_type` '1' is a sales contract, any other value a purchase contract.
+ * Returns the properties for the share menu of a contract. `contract_type`: '1' sales contract, others purchase contract.
  */
 export const contractShareLink = ({ id, date, payee_name }: Record<string, any>, contract_type: string) => ({
   share_type: 3 as const,

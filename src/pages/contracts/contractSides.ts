@@ -50,8 +50,8 @@ export const parseContractSide = ({ contract_type }: Query): ContractSide =>
   Number(contract_type) === 1 ? contractSides.sales : contractSides.purchase
 
 /**
- * Returns the reload flags for contracts and the orders, bills and debts that are saved for them. Raise these flags after a
- * contract has changed, and use them as `flags` of a list that shows contracts.
+ * Returns the reload flags for contracts, and for the orders, bills and debts that belong to them. Raise these flags after a
+ * contract has changed. Lists of contracts use them as `flags`.
  */
 export const contractFlags = ({ documentSide }: ContractSide) => [
   'update_agreement_list' as const,

@@ -1,7 +1,7 @@
 import type { AttachmentRecord } from '@/shared/attachments'
 import type { NumericValue } from '@/components/moneyForm/moneyForm'
 
-/** Returns the form fields of a new counterparty with their default values. */
+/** Returns the form fields of a new counterparty. */
 export const emptyCounterpartyForm = () => ({
   customer_name: '',
   contact_man: '',

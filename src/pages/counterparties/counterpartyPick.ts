@@ -85,10 +85,14 @@ export const balanceLabel = (add_type = '') => balanceKinds[add_type]?.label ?? 
 export type PickOutcome = { back: Record<string, unknown> } | { open: PageTarget } | { refusal: string }
 
 /**
- * Returns what the counterparty picker does when the user taps `party`. `back` contains the result for the page below,
- * `open` is a further page to open, and `refusal` is a message that says why the tap is refused. `comeType` is the purpose
- * of the picker: '0' returns only the counterparty, '5' also its balance, and any other value requires a balance above 0.
- * `add_type` is the type of balance.
+ * Decides what happens when the user taps `party` in the counterparty picker. Returns one of these fields:
+ * - `back`: the result to return to the page below.
+ * - `open`: the next page to open.
+ * - `refusal`: the message to show.
+ *
+ * Parameters:
+ * - `comeType`: '0' returns only the counterparty, '5' also its balance. Others require a balance above 0.
+ * - `add_type` is the type of balance, such as 'pay_loan'.
  */
 export function counterpartyPickOutcome(
   comeType: string,

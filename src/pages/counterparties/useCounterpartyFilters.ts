@@ -6,14 +6,19 @@ import { fetchCategoryOptions } from '@/components/rows/useCategoryOptions'
 const allValue = -1
 
 /**
- * Returns the filter of a counterparty list as a reactive object: the `keyword`, drop-down `menus` for tag and group, the
- * selected `answers`, and `fields()`, which returns the request fields. `all` contains the labels for "all tags" and "all
- * groups". `tag` is the name of the tag that is selected at first.
+ * Returns the filters for a list of counterparties, as a reactive object:
+ * - `keyword` is the search text.
+ * - `menus` are the drop-down menus for tag and group, `selectedOptions` the selected values.
+ * - `fields()` returns the request fields.
+ *
+ * Parameters:
+ * - `all` contains the labels for "all tags" and "all groups".
+ * - `tag` is the name of the tag to select at first.
  */
 export function useCounterpartyFilters({ all = ['全部', '全部'], tag = '' } = {}) {
   const filters = reactive({
     keyword: '',
-    answers: { customer_type: allValue, category_id: allValue } as Record<string, string | number>,
+    selectedOptions: { customer_type: allValue, category_id: allValue } as Record<string, string | number>,
     menus: [
       menu('身份标签', 'customer_type', '全部'),
       menu('来往单位分类', 'category_id', '全部分类'),
@@ -25,14 +30,14 @@ export function useCounterpartyFilters({ all = ['全部', '全部'], tag = '' } 
     }),
   })
   const selectedValue = (key: string) =>
-    isSameValue(filters.answers[key], allValue) ? undefined : filters.answers[key]
+    isSameValue(filters.selectedOptions[key], allValue) ? undefined : filters.selectedOptions[key]
 
   async function loadOptions(index: number, category_type: string, key: string) {
     const options = await fetchCategoryOptions(category_type)
     if (!options) return
     filters.menus[index]!.groups[0]!.options = [{ value: allValue, label: all[index]! }, ...options]
     const preselected = index === 0 && options.findLast(({ label }) => label === tag)
-    if (preselected) filters.answers[key] = preselected.value
+    if (preselected) filters.selectedOptions[key] = preselected.value
   }
   void loadOptions(0, 'customertype', 'customer_type')
   void loadOptions(1, 'customergroup', 'category_id')

@@ -13,9 +13,7 @@ export interface SubUnit {
   action_list?: Record<'edit' | 'delete', number>
 }
 
-/**
- * Loads the sub-units of a counterparty as a `list`. The ref `keyword` filters them: call `list.load()` after changing it.
- */
+/** Loads the sub-units of a counterparty as a `list`. To search, change the ref `keyword` and call `list.load()`. */
 export function useSubUnits(payee_id: string | undefined) {
   const keyword = ref('')
   const list = usePagedList({

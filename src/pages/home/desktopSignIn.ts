@@ -5,8 +5,8 @@ import { scanCode } from '@/shell/device/scanner'
 import { openPage } from '@/shell/pages'
 
 /**
- * Scans the sign-in code that the desktop version shows, then opens the page that confirms the sign-in. Does nothing if the
- * user cancels. `permissionName` is the permission to request first: for the camera or the album.
+ * Scans the code that the desktop version shows, and opens the page that confirms the sign-in there. `permissionName` is the
+ * app permission to ask for first: camera ('摄像头') or album ('相册').
  */
 export function signInDesktop(permissionName: '摄像头' | '相册') {
   return requestAppPermission({

@@ -19,8 +19,8 @@ interface Party {
 }
 
 /**
- * Converts uninvoiced bills of a counterparty to rows of the bill picker. `amount_balance` is the amount that isn't invoiced
- * yet; `category_id` and `category_name` are the kind of bill.
+ * Converts uninvoiced bills of a counterparty into rows of the bill picker. `amount_balance` is the amount that isn't
+ * invoiced yet.
  */
 export const toPickerBills = ({ payee_id, payee_name }: Party, rows: UninvoicedBill[]): OpenBill[] =>
   toOpenBills(
@@ -39,9 +39,10 @@ export const toPickerBills = ({ payee_id, payee_name }: Party, rows: UninvoicedB
   )
 
 /**
- * Loads the bills that aren't invoiced yet. Invoice type and counterparty come from the page's query (`invoice_type`,
- * `payee_id`). Returns the reactive list `bills`, and `record` with the loading state (see `useRecord`). `onLoaded` is
- * called with the loaded bills, for example to preselect amounts.
+ * Loads the uninvoiced bills of a counterparty. Takes `payee_id` and `invoice_type` from the page's query.
+ * - `bills` is the reactive list of the bills.
+ * - `record` is the loading state for `<RecordGate>`.
+ * - `onLoaded(bills)` runs after loading, for example to fill in amounts.
  */
 export function useUninvoicedBills(onLoaded?: (bills: OpenBill[]) => unknown) {
   const { query } = usePage()
@@ -59,8 +60,7 @@ export function useUninvoicedBills(onLoaded?: (bills: OpenBill[]) => unknown) {
 }
 
 /**
- * Returns the request fields for the bills that an invoice covers: their ids, the invoiced amount of each bill, and their
- * kinds. Each field is a list separated by commas.
+ * Returns the request fields with the bills that an invoice covers: ids, invoiced amounts and kinds, each joined by commas.
  */
 export const invoiceBillsRequestFields = (bills: (SettledBill & { category_id?: number | string })[]) => ({
   invoice_data_ids: bills.map(({ id }) => id).join(),

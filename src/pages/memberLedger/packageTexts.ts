@@ -6,10 +6,7 @@ interface PackageItem {
   sale_price?: number | string
 }
 
-/**
- * Returns the texts of a row that shows a product or service in a member's package. `uses` is how many times the package
- * pays for it.
- */
+/** Returns the texts of a row with a product or service of a member's package. `uses` is how often the member can use it. */
 export const packageItemTexts = (
   { spec, unit, sale_price }: PackageItem,
   uses: number | string,

@@ -12,8 +12,11 @@ export const optionLabel = (options: typeof statusOptions, value: number) =>
   options.find((option) => option.value === value)?.label ?? ''
 
 /**
- * Returns the first and the last date of a period: 1 today, 2 this week (Sunday to Sunday), 3 this month. For other values,
- * both are '', which means all dates.
+ * Returns the first and the last date of a period:
+ * - 1: today.
+ * - 2: this week, from Sunday to next Sunday.
+ * - 3: this month.
+ * - others: two empty texts, for all dates.
  */
 export function periodDates(period: number): [from: string, to: string] {
   const sunday = -new Date().getDay()

@@ -37,8 +37,8 @@ const sources = {
 }
 
 /**
- * Loads the users ('user') or the employees ('employee') who can be selected as readers of work reports. Returns a ref with
- * the options. It is undefined until they are loaded.
+ * Loads the users or employees who can be selected as readers of work reports. Returns a ref, undefined until they are
+ * loaded.
  */
 export function useReaderOptions(kind: ReaderKind) {
   const { service, action, rows, limit, options, labelOf } = sources[kind]

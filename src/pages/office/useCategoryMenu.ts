@@ -3,8 +3,8 @@ import type { FilterMenu } from '@/components/filters/filterBar.vue'
 import { useCategoryOptions } from '@/components/rows/useCategoryOptions'
 
 /**
- * Returns a computed filter menu with all categories of a type. It filters by the request field `category_id`. Until the
- * categories are loaded, it contains only "全部分类".
+ * Returns a filter menu with all categories of a type, as a computed ref. The menu filters by the request field
+ * `category_id`.
  */
 export function useCategoryMenu(category_type: string) {
   const categories = useCategoryOptions(category_type, undefined, [{ label: '全部', value: 0 }])

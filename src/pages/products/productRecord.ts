@@ -78,10 +78,7 @@ export const isFieldRequired = (settings: BookSettings, name: string) =>
 /** Forms contain the number 0 for fields that were never filled in. If the user types 0, it is a text. */
 const isEmpty = (value: unknown) => value === '' || value === 0 || value === undefined || value === null
 
-/**
- * Returns save checks for the optional product fields that the book requires. Each of them refuses an empty field.
- * `settings` are those of the book.
- */
+/** Returns a save check for each product field that the book's `settings` require. Call it at each save. */
 export const requiredFieldChecks = (product: Record<string, unknown>, settings: BookSettings): SaveCheck[] =>
   (Object.keys(optionalFields) as OptionalField[])
     .filter((name) => isFieldRequired(settings, name))
@@ -90,7 +87,7 @@ export const requiredFieldChecks = (product: Record<string, unknown>, settings: 
       optionalFields[name].message,
     ])
 
-/** Returns the save checks for every product, whatever the settings of the book. */
+/** Returns the save checks that apply to products in every book. Call it at each save. */
 export function productChecks(product: Record<string, unknown>): SaveCheck[] {
   const isOutside = (field: string, max: number) => Number(product[field]) < 0 || Number(product[field]) > max
   const price = Number(product.sale_price) || 0

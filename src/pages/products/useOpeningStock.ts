@@ -18,12 +18,12 @@ const serialStorageKey = ({ id }: OpeningStockRow) => `product_sn_${id}`
 const readSerials = (row: OpeningStockRow) => storage.getFromThisWindow<string[]>(serialStorageKey(row), [])
 
 /**
- * Loads the opening stock for a product form. `productId` is 0 for a new product. `getSerialSetting` returns 1 if the
- * product uses serial numbers. Each quantity is then the number of serial numbers that the user has entered.
- *
- * - `rows` has one row for each warehouse. `openSerialForm(row)` opens the form for entering its serial numbers.
- * - Call `resetRows` after the user has switched the use of serial numbers on or off.
- * - `toRequestFields` returns the fields for saving the product.
+ * Loads the opening stock for the product form. `productId` is 0 for a new product.
+ * - `getSerialSetting` must return 1 if the product uses serial numbers.
+ * - `rows` has one row for each warehouse.
+ * - `openSerialForm(row)` opens the form for the serial numbers in a warehouse.
+ * - `resetRows` must be called after the user has switched serial numbers on or off.
+ * - `toRequestFields` returns the request fields for saving the product.
  */
 export function useOpeningStock(productId: number, getSerialSetting: () => unknown) {
   const rows = ref<OpeningStockRow[]>([])

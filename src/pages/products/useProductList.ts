@@ -19,11 +19,12 @@ export interface ProductRow {
 }
 
 /**
- * Loads a `list` of products and shows its length in the page's title, after `title`. The user can search it: call
- * `reload()` after changing `search.keyword`. `fields` returns additional filters. The list also reloads when `flag` is
- * raised.
+ * Loads a `list` of products. The page's title is `title` with the number of products.
+ * - To search, change `search.keyword` and call `reload()`.
+ * - `filter` returns the request fields that filter the list.
+ * - `flag` is a reload flag: the list reloads after it was raised.
  */
-export function useProductList(title: string, flag: Flag, fields: () => Fields) {
+export function useProductList(title: string, flag: Flag, filter: () => Fields) {
   const page = usePage()
   page.title = title
   const search = reactive({ keyword: '' })
@@ -31,7 +32,7 @@ export function useProductList(title: string, flag: Flag, fields: () => Fields) 
     service: StockServiceUrl,
     action: 'GetProductList',
     rows: 'ProductList',
-    fields: () => ({ add_type: '', keyword: search.keyword || undefined, ...fields() }),
+    fields: () => ({ add_type: '', keyword: search.keyword || undefined, ...filter() }),
     flags: flag,
     onFirstPage: ({ RecordCount }: Reply) => (page.title = `${title} (${RecordCount})`),
   })

@@ -13,7 +13,7 @@ export interface Unit {
   remark: string
 }
 
-/** Loads the units of measure as `options` for a menu. Call `load()` to load them again. */
+/** Loads the units of measure as `options` for a menu. `load()` loads them again. */
 export function useUnitOptions() {
   const options = ref<Option[]>([])
   async function load() {

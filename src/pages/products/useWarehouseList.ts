@@ -10,7 +10,7 @@ export interface Warehouse {
   revision?: number
 }
 
-/** Loads all warehouses of the book, including stopped ones, whenever the page is shown. */
+/** Loads all warehouses of the book as a list, each time the page is shown. Includes stopped warehouses. */
 export const useWarehouseList = () =>
   usePagedList({
     service: StockServiceUrl,

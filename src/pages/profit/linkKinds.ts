@@ -70,8 +70,8 @@ export interface ProfitLink {
 }
 
 /**
- * Returns the record that was selected in a picker to the page below, which links it to the profit of an order or contract,
- * and closes the picker. `type` is 1 for an expense, 2 income, 3 a payable, 4 a receivable, 6 a purchase.
+ * Closes a picker and returns the selected record, to link it to the profit of an order or contract. `type` is 1 for an
+ * expense, 2 income, 3 a payable, 4 a receivable, 6 a purchase.
  */
 export function returnProfitLink(type: 1 | 2 | 3 | 4 | 6, row: ListRecord): void {
   const isBill = type <= 2
@@ -88,10 +88,7 @@ export function returnProfitLink(type: 1 | 2 | 3 | 4 | 6, row: ListRecord): void
   })
 }
 
-/**
- * Opens the detail page of a record that is linked to the profit of an order or contract. `type` is the link's
- * `relation_type`. Does nothing if the type is unknown.
- */
+/** Opens a record that is linked to the profit of an order or contract. `type` is the link's `relation_type`. */
 export const openLinkedRecord = (type: unknown, { relation_id }: ProfitLink) => {
   const { kind } = getLinkKind(type)
   if (kind) openRecord(kind, relation_id)

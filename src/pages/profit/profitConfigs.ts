@@ -65,8 +65,10 @@ export const canEditProfit = (reply: Record<string, any> | undefined) =>
   `${reply?.action_list?.commission_edit}` !== '0'
 
 /**
- * Reads from a page's query which order or contract the page is about. Returns `deal` with its id and type, and `idFields`
- * with only the id, both as request fields. `exists` is false if the query has no id.
+ * Returns which order or contract a profit page shows, from the page's query:
+ * - `deal`: the request fields with id and type.
+ * - `idFields`: the request field with only the id.
+ * - `exists`: whether the query contains an id.
  */
 export function getQueriedDeal({ idField, typeField }: ProfitConfig, query: Query) {
   const deal = { [idField]: query[idField] || '0', [typeField]: query[typeField] || '1' }

@@ -7,9 +7,12 @@ import { type ProfitConfig, getQueriedDeal, canEditProfit } from './profitConfig
 type Line = Record<string, any>
 
 /**
- * Loads the lines of the order or contract in the page's query, to edit their costs or commissions. Returns the ref `lines`,
- * their loading state `record`, and whether the user can edit them (`canEdit`). `useSave(saveOptions)` saves all lines.
- * `idFields` and `exists` come from `getQueriedDeal`.
+ * Loads the lines of the order or contract in the page's query, to edit their costs or commissions.
+ * - `lines` is a ref with the lines.
+ * - `record` is the loading state for `<RecordGate>`.
+ * - `canEdit` says whether the user may edit the lines.
+ * - `saveOptions` are the options with which `useSave` saves all lines.
+ * - `idFields` and `exists` come from `getQueriedDeal`.
  */
 export function useDealLines(config: ProfitConfig) {
   const { deal, idFields, exists } = getQueriedDeal(config, usePage().query)

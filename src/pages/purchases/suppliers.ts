@@ -1,9 +1,6 @@
 import { emptyCounterparty } from '@/components/moneyForm/moneyForm'
 
-/**
- * Returns only the fields of `source` that contain the supplier, such as `payee_id` and `payee_name`. Missing fields get
- * their empty value. `source` is a line or the form of a batch purchase, in which each line can have another supplier.
- */
+/** Returns only the supplier's fields of a line or form, such as `payee_id` and `payee_name`. Missing fields are empty. */
 export const supplierFields = (source: Record<string, any>) => {
   const names = Object.keys(emptyCounterparty) as (keyof typeof emptyCounterparty)[]
   return Object.fromEntries(
@@ -11,7 +8,7 @@ export const supplierFields = (source: Record<string, any>) => {
   ) as typeof emptyCounterparty
 }
 
-/** Adds up quantity and amount of a batch purchase for each supplier. The suppliers are in the order of the lines. */
+/** Adds up the quantity and amount of a batch purchase for each supplier. */
 export function sumBySupplier(lines: { payee_id?: unknown; quantity: number; amount: number }[]) {
   const sums = new Map<string, { payee_id: unknown; quantity: number; amount: number }>()
   for (const { payee_id, quantity, amount } of lines) {

@@ -34,9 +34,10 @@ export interface PurchaseListLine {
 }
 
 /**
- * Provides the purchase list (goods that have to be bought) with its filters. Returns `list`, the filter `menus` with their
- * `selectedOptions`, and `search` with the `keyword`. Call `reload()` after a filter has changed. `status` returns which
- * lines to load: 1 to be bought, 2 bought, 99 all.
+ * Loads the purchase list: the goods that have to be bought.
+ * - `status` returns which goods to load: 1 to be bought, 2 bought, 99 all.
+ * - `menus` are the filter menus, `selectedOptions` the selected values, `search.keyword` the search text.
+ * - `reload()` must be called after a filter has changed.
  */
 export function usePurchaseList(status: () => number, options: Partial<ListOptions<PurchaseListLine>> = {}) {
   const selectedOptions = reactive<Record<string, number | string>>({})
@@ -86,10 +87,7 @@ export function usePurchaseList(status: () => number, options: Partial<ListOptio
 /** Returns the empty picker fields for what goods are bought for: supplier, project, employee and department. */
 export const emptyPurposeFields = () => emptyPickerFields('', 'payee', 'project', 'employee', 'department')
 
-/**
- * Returns texts that say for whom or what goods are bought: counterparty, project, employee and department, such as "项目:…".
- * Leaves out empty ones.
- */
+/** Returns texts that say for whom the goods are bought, such as "项目:…": counterparty, project, employee, department. */
 export const purposeTexts = ({
   payee_name,
   project_name,

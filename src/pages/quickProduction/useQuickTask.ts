@@ -4,8 +4,9 @@ import { useRecord } from '@/components/record/useRecord'
 import { usePage } from '@/shell/pages'
 
 /**
- * Loads the quick task (production without procedures) whose id is in the page's query, and returns it as `useRecord` does.
- * `title` becomes the page's title. The task reloads when `flag` is raised.
+ * Loads the quick task (production without procedures) in the page's query. Returns the result of `useRecord`.
+ * - `title` becomes the page's title.
+ * - `flag` is a reload flag: the task reloads after it was raised.
  */
 export function useQuickTask(title: string, flag?: Flag) {
   const page = usePage()

@@ -1,8 +1,11 @@
 import type { CompanyOptions } from '@/common/companyCache'
 
 /**
- * Returns the company's default order for lists of debts, as the request field `sort_order`: 1 latest entry first, 2 latest
- * date first, 3 earliest entry first, 4 earliest date first.
+ * Returns the company's default order for lists of debts, as the value of the request field `sort_order`:
+ * - 1: latest entry first.
+ * - 2: latest date first.
+ * - 3: earliest entry first.
+ * - 4: earliest date first.
  */
 export function defaultDebtOrder({
   receivable_payable_sort_field,

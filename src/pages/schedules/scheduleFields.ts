@@ -39,8 +39,8 @@ const pickByName = (source: object, names: readonly string[]) =>
   Object.fromEntries(names.map((name) => [name, (source as Record<string, unknown>)[name]]))
 
 /**
- * Converts a stored record into fields of the form for recurring bills and debts. The record is either an occurrence to
- * edit, or a payable from which a new schedule is created.
+ * Converts a stored record into fields of the form for recurring bills and debts. `info` is an occurrence to edit, or a
+ * payable that is to recur.
  */
 export function toScheduleForm(info: Record<string, any>) {
   const fields = pickByName(info, [
@@ -60,7 +60,7 @@ export function toScheduleForm(info: Record<string, any>) {
   }
 }
 
-/** Returns the request fields for saving one occurrence of a recurring bill or debt, without its attachments. */
+/** Returns the request fields that save one occurrence of a recurring bill or debt. The caller adds the attachments. */
 export const occurrenceRequestFields = ({ side, form, charge, custom }: ScheduleFormState) => ({
   ...pickByName(form, commonFields),
   amount: form.amount,
@@ -71,10 +71,7 @@ export const occurrenceRequestFields = ({ side, form, charge, custom }: Schedule
   ...custom.fields(),
 })
 
-/**
- * Returns the data that the form for a new schedule (a recurring bill or debt) passes to the preview page. That page saves
- * the schedule.
- */
+/** Returns a new recurring bill or debt as data for the page that previews and saves it. */
 export const schedulePreviewData = ({ side, form, charge, custom, attachments }: ScheduleFormState) => ({
   ...form.rule,
   ...pickByName(form, commonFields),
@@ -130,7 +127,10 @@ const checkOrders = {
   },
 }
 
-/** Returns the checks to run, in this order, before an occurrence of a schedule is saved or a new schedule is previewed. */
+/**
+ * Returns the checks to run before an occurrence is saved or a new recurring bill or debt is previewed. Call it at each
+ * save.
+ */
 export function scheduleSaveChecks(state: ScheduleFormState): SaveCheck[] {
   const checks: Record<string, SaveCheck> = checksByName(state)
   const order = checkOrders[state.side.bill ? 'bill' : 'debt'][state.isOccurrence ? 'occurrence' : 'schedule']

@@ -10,9 +10,7 @@ const datesByUnit: Record<number, (start: string, count: number) => string[]> = 
   4: getDivideYear,
 }
 
-/**
- * Splits an amount in yuan into `count` equal parts, rounded to cents. The last part also contains the rounding difference.
- */
+/** Splits an amount in yuan into `count` equal parts, rounded to cents. The last part takes the rounding difference. */
 export function splitAmount(total: number, count: number): number[] {
   const withRemainder = (share: number) => {
     const last = numFilter(total - share * (count - 1))

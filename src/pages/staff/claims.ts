@@ -23,16 +23,13 @@ export const claimFilterMenus = [
   filterMenu('默认排序', 'sort_order', [-1, '默认排序'], [1, '录入时间'], [2, '账单时间']),
 ]
 
-/**
- * Creates a paged list of expense claims, for `<PagedList>`. `fields` returns the request fields of the filter. The list's
- * `firstReply` contains the totals of all matching claims.
- */
-export const useClaimList = (fields: () => Fields, options: Partial<ListOptions<ListRecord>>) =>
+/** Loads a paged list of expense claims. `filter` returns the request fields that filter the list. */
+export const useClaimList = (filter: () => Fields, options: Partial<ListOptions<ListRecord>>) =>
   usePagedList({
     service: EmployeeServiceUrl,
     action: 'GetReimbursementList',
     rows: 'reimbursementList',
-    fields: () => ({ data_type: 1, ...fields() }),
+    fields: () => ({ data_type: 1, ...filter() }),
     refused: { state: 'nodata' },
     ...options,
   })

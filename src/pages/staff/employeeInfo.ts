@@ -3,7 +3,7 @@ import { type StaffSwitch, staffSwitches } from '@/shared/staffSwitches'
 
 type Code = number | string
 
-/** Returns the fields of the employee form with their initial values. */
+/** Returns the form fields of a new employee. */
 export const emptyEmployeeForm = () => ({
   real_name: '',
   sex: '',

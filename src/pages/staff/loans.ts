@@ -96,36 +96,31 @@ export const loanStatusOptions: [number, string][] = [
   [2, '审核驳回'],
   [3, '已审核'],
 ]
-/**
- * Returns the filter menus for a list of employee loans or petty cash: one for the category, one for the approval status.
- */
+/** Returns the filter menus for a list of employee loans or petty cash: category and approval status. */
 export const loanFilterMenus = ({ categoryMenuTitle: title, categories }: LoanConfig) => [
   filterMenu(title, 'category_id', [-1, '全部'], ...categories),
   filterMenu('全部状态', 'status', [-1, '全部状态'], ...loanStatusOptions),
 ]
 
-/**
- * Creates a paged list of employee loans or petty cash, for `<PagedList>`. `fields` returns the request fields of the
- * filter. `loanTotals(config, list.firstReply)` returns the totals of all matching records.
- */
+/** Loads a paged list of employee loans or petty cash. `filter` returns the request fields that filter the list. */
 export const useLoanList = (
   { come_loan_type: loan_type }: LoanConfig,
-  fields: () => Fields,
+  filter: () => Fields,
   options: Partial<ListOptions<ListRecord>> = {},
 ) =>
   usePagedList({
     service: FinanceServiceUrl,
     action: 'GetLoanList',
     rows: 'LoanList',
-    fields: () => ({ loan_type, ...fields() }),
+    fields: () => ({ loan_type, ...filter() }),
     flags: ['loan_manage', 'sync_spend_bill'], // an expense can use petty cash
     refused: { state: 'nodata' },
     ...options,
   })
 
 /**
- * Returns the totals of employee loans or petty cash as props for `<SumHead>`: the balance as `sum`, the amounts paid out
- * and paid back as `parts`. `reply` is the `firstReply` of the list. Until it has loaded, the amounts are undefined.
+ * Returns the totals above a list of employee loans or petty cash, as props for `<SumHead>`. `reply` is the `firstReply` of
+ * the list.
  */
 export const loanTotals = ({ totalLabels: [balance, paidOut, paidBack] }: LoanConfig, reply?: Reply) => ({
   label: balance,

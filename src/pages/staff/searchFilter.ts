@@ -4,8 +4,10 @@ const greaterThan = (limit: number, codes: QueryValues) =>
   Object.entries(codes).filter(([, code]) => code && Number(code) > limit)
 
 /**
- * Returns the request fields of a search from the values in a page's query. Leaves out values that mean "all": empty texts,
- * ids up to 0, and statuses below 0.
+ * Returns the request fields of a search from the values in a page's query. Leaves out values that mean "all":
+ * - `texts`: empty ones.
+ * - `ids`: 0 and below.
+ * - `statuses`: below 0.
  */
 export const searchFilter = (texts: QueryValues, ids: QueryValues, statuses: QueryValues) =>
   Object.fromEntries([

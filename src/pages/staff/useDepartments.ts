@@ -8,7 +8,7 @@ export interface Department {
   add_time: string
 }
 
-/** Creates a list of all departments, for `<PagedList>`. It reloads after a department was saved or deleted. */
+/** Loads all departments as a list for `<PagedList>`. */
 export const useDepartments = () =>
   usePagedList({
     service: EmployeeServiceUrl,

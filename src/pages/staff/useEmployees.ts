@@ -36,9 +36,11 @@ interface Options {
 }
 
 /**
- * Creates a paged list of employees with its filters. Returns `list`, and `filters` with the search `keyword`, the `menus`
- * for work status and department, and their `selectedOptions`. Call `list.load()` after a filter has changed. `source`
- * 'balances' lists employees with their balance of loans or petty cash.
+ * Loads a paged `list` of employees, with filters. Call `list.load()` after a filter has changed.
+ * - `filters` contains the search text `keyword`, the filter `menus`, and their `selectedOptions`.
+ * - `source` 'balances' loads employees with their balances of loans or petty cash.
+ * - `status` is the initial filter: 1 employed, 2 left, 0 all.
+ * - `fields` are further request fields.
  */
 export function useEmployees({ source, status = 0, fields = {}, omitsEmptyKeyword }: Options = {}) {
   const filters = reactive({

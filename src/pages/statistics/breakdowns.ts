@@ -26,9 +26,9 @@ export const categoryTables = (info: BillStatistics) => [
 ]
 /**
  * Returns the props of four `<Breakdown>` tables: income and expenses by handler, and the totals of custom number fields in
- * income and in expenses.
+ * income and expenses.
  */
-export const handlerTables = (info: BillStatistics) => [
+export const handlerAndNumberTables = (info: BillStatistics) => [
   { title: '收入统计(按经手人)', rows: amountRows(info.IncomeSponsorStatisticList) },
   { title: '支出统计(按经手人)', rows: amountRows(info.ExpenditureSponsorStatisticList) },
   { title: '收入自定义属性数量统计', rows: quantityRows(info.IncomeNumberStatisticList) },

@@ -13,7 +13,7 @@ export interface CheckNode {
 /** Creates a checked node without children. */
 export const createCheckNode = (label: string): CheckNode => ({ label, uncheckedIds: new Set() })
 
-/** Returns the state of the checkbox of a whole node: true, false, or 'some' if only some of its categories are checked. */
+/** Returns the state of a node's checkbox: true, false, or 'some' if only some of its categories are checked. */
 export function checkboxState({ children = [], uncheckedIds }: CheckNode): boolean | 'some' {
   if (uncheckedIds.has('all')) return false
   const checkedCount = children.filter(({ value }) => !uncheckedIds.has(value)).length
@@ -24,8 +24,7 @@ export const isCategoryChecked = ({ uncheckedIds }: CheckNode, id: number) =>
   !uncheckedIds.has('all') && !uncheckedIds.has(id)
 
 /**
- * Checks the category `id` of a node, or unchecks it if it is checked. Without `id`, checks all categories of the node, or
- * unchecks them if all are checked.
+ * Checks or unchecks the category `id` of a node. Without `id`, checks all categories, or unchecks them if all are checked.
  */
 export function toggleCheck(node: CheckNode, id?: number) {
   const { children = [], uncheckedIds } = node

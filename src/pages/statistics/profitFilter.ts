@@ -47,10 +47,7 @@ const fullProfitFilter = () => createFilter('-1', '1')
 /** Returns a filter that includes nothing. The filter page fills it. */
 export const emptyProfitFilter = () => createFilter('', '')
 
-/**
- * Returns the criteria with which a profit report opens: a filter that includes everything, and the basis that the company
- * has set.
- */
+/** Returns the criteria with which a profit report opens: no filter, and the company's setting for accrual or cash basis. */
 export const initialProfitCriteria = () => ({
   /** 1: accrual basis, 2: cash basis. */
   basis: Number(companyOptions().profit_statistics_mode) === 2 ? 2 : 1,
@@ -70,8 +67,8 @@ const storageKey = 'statisticSelectData'
 export const storedProfitFilter = () => storage.get(storageKey, fullProfitFilter())
 
 /**
- * Returns a function `(filter)` that opens the filter page with this filter. When the user submits the page, `reload` is
- * called with the new filter.
+ * Returns a function `(filter)` that opens the filter page of a profit report. `reload` is called with the new filter when
+ * the user submits that page.
  */
 export function useProfitFilterPage(reload: (filter: ProfitFilter) => unknown) {
   const result = useResultFields({ [storageKey]: fullProfitFilter(), updateSou: 0 })

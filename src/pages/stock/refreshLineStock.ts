@@ -8,10 +8,7 @@ import type { FormLines } from '@/components/lines/useFormLines'
 const ratioOf = ({ ratio, unit, unit_list }: GoodsLine) =>
   Number(ratio ?? unit_list?.find(({ vice_unit }) => vice_unit === unit)?.ratio) || 1
 
-/**
- * Updates the stock that the lines of a form show to the stock in the form's current warehouse. Call it when the warehouse
- * has changed.
- */
+/** Reloads the stock that the lines of a form show. Call it when the form's warehouse has changed. */
 export async function refreshLineStock(lines: FormLines, form: { warehouse_id: number | string }) {
   const { warehouse_id } = form
   const ids = [...new Set(lines.rows.map(({ id }) => id))]

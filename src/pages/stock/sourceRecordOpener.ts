@@ -21,8 +21,8 @@ const sourceKinds: Record<number, [kind: RecordKind, sort?: { op_type: 2 }]> = {
 }
 
 /**
- * Returns a function that opens the record that caused a stock movement, such as a sale. Returns undefined if there is no
- * such record, or if the user can't open it.
+ * Returns a function that opens the record that caused a stock movement, such as a sale. Returns undefined if there is
+ * nothing to open.
  */
 export function sourceRecordOpener({ relation_type, relation_id }: StockMovement): (() => void) | undefined {
   const [kind, query] = sourceKinds[relation_type] ?? []

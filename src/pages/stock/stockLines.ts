@@ -1,4 +1,4 @@
-import { reviveCodes } from '@/common/reviveCodes'
+import { normalizeReplyField } from '@/common/normalizeReplyField'
 import type { GoodsLine } from '@/components/lines/mergeLines'
 
 // Lines of stocktakes and transfers, which have no prices.
@@ -7,7 +7,7 @@ import type { GoodsLine } from '@/components/lines/mergeLines'
  * Returns the lines of a stored stocktake, which the service sends as a list or as JSON. Missing lines become an empty list.
  */
 export const parseStocktakeLines = (lines?: Record<string, any>[] | string): Record<string, any>[] =>
-  typeof lines === 'string' ? JSON.parse(lines || '[]', reviveCodes) : (lines ?? [])
+  typeof lines === 'string' ? JSON.parse(lines || '[]', normalizeReplyField) : (lines ?? [])
 
 /** Converts a stored line into a line of the form, without its quantities. */
 export const toStockFormLine = ({
@@ -21,7 +21,7 @@ export const toStockFormLine = ({
   allow_decimal,
 }: Record<string, any>) => ({ gid, id, product_name, spec, unit, ratio, sale_price, allow_decimal })
 
-/** Converts a line of the form for stocktakes or transfers into a line for the request. The caller adds the quantities. */
+/** Converts a form line of a stocktake or transfer into a request line. The caller adds the quantities. */
 export const toStockRequestLine = ({
   gid,
   id: product_id,

@@ -14,10 +14,7 @@ export interface SerialRow {
 export const serialStorageKey = ({ id, product_id }: { id: unknown; product_id: unknown }) =>
   `stock_inout_sn_${id}_${product_id}`
 
-/**
- * Returns the serial numbers that another page of this window has stored under a key, without empty ones. They may be stored
- * as texts, or as rows that were selected in a list.
- */
+/** Returns the serial numbers that another page has stored under `storageKey`. */
 export const readStoredSerials = (storageKey: string): string[] =>
   storage
     .getFromThisWindow<(string | SerialRow)[]>(storageKey, [])

@@ -4,8 +4,9 @@ import type { Flag } from '@/shared/flagNames'
 import { usePagedList } from '@/components/pagedList/usePagedList'
 
 /**
- * Loads a `list` of serial numbers, those of one product or all. The user can search it: call `reload()` after changing
- * `search.keyword`. The list also reloads when `flag` is raised.
+ * Loads a `list` of serial numbers: those of a product or, without `product_id`, all.
+ * - To search, change `search.keyword` and call `reload()`.
+ * - `flag` is a reload flag: the list reloads after it was raised.
  */
 export function useSerialList(product_id?: string, flag?: Flag) {
   const search = reactive({ keyword: '' })

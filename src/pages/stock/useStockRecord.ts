@@ -17,9 +17,11 @@ interface StockRecordOptions {
 }
 
 /**
- * Loads a record of the stock service, such as a stocktake, each time that its detail page is shown. Returns `record`, and
- * `review`, which makes the buttons to approve or delete the record (`useReviewActions`). `infoField` is the field of the
- * reply with the record. `flag` is raised when the record changes.
+ * Loads a record of the stock service for its detail page, such as a stocktake.
+ * - `record` is the record with its loading state.
+ * - `review` provides the buttons to approve or delete the record, see `useReviewActions`.
+ * - `infoField` is the reply's field with the record.
+ * - `flag` is the reload flag to raise when the record changes.
  */
 export function useStockRecord({ action, infoField, idFields, flag }: StockRecordOptions) {
   const service = StockServiceUrl

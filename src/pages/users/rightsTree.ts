@@ -19,9 +19,7 @@ export function setAllChecked(node: RightsNode, checked: boolean): void {
   node.is_checked = checked ? 1 : 0
   node.child?.forEach((child) => setAllChecked(child, checked))
 }
-/**
- * Checks or unchecks an operation in the rights tree. Unchecking it also unchecks `module`, the module that it belongs to.
- */
+/** Checks or unchecks an operation in the rights tree. If it is unchecked, its `module` is unchecked, too. */
 export function toggleOperation(operation: RightsNode, module: RightsNode): void {
   operation.is_checked = isChecked(operation) ? 0 : 1
   if (!isChecked(operation)) module.is_checked = 0
@@ -33,8 +31,8 @@ export interface RightsTemplate {
   role_name: string
 }
 /**
- * Loads the templates for rights as the ref `templates`. `loadTemplateRights(template)` loads the rights tree of one of
- * them, or returns undefined if that fails.
+ * Loads the templates for rights as the ref `templates`. `loadTemplateRights(template)` loads the rights tree of a template,
+ * or returns undefined if that fails.
  */
 export function useRightsTemplates() {
   const templates = shallowRef<RightsTemplate[]>([])
@@ -60,8 +58,8 @@ export function useRightsTemplates() {
 }
 
 /**
- * Loads a tree of rights with the given action of `UserService`, whose reply contains the tree as `role_value_list`. Returns
- * undefined if the request fails; the user gets no message.
+ * Loads a rights tree with an `action` of `UserService`, such as 'GetRoleValueList'. Returns undefined if that fails,
+ * without a message.
  */
 export async function loadRightsTree(action: string, fields: Record<string, unknown>) {
   const reply = await callService(UserServiceUrl, action, fields, { refused: 'silent', failed: 'silent' })

@@ -5,12 +5,10 @@ import { callWithRevisions } from '@/components/record/revisions'
 import { usePage } from '@/shell/pages'
 
 /**
- * Saves the steps of a wizard in the background while the user continues. The requests are sent one after another, because
- * each save increases the revision of the record.
- *
+ * Saves the steps of a wizard one after another, while the user continues.
  * - `save(action, fields)` sends a save to `UserService`. It replaces a failed or waiting save with the same action and book.
- * - `sendPending()` sends failed saves once more and waits for all saves. It resolves to true if all of them succeed.
- * - `finish(lastSave)` calls `sendPending()` and, if all saves succeed, `lastSave.run()`, which closes the wizard.
+ * - `sendPending()` sends failed saves once more. It resolves to true when all saves have succeeded, to false otherwise.
+ * - `finish(lastSave)` calls `sendPending()`. If all saves have succeeded, it calls `lastSave.run()`, which closes the wizard.
  * - `isSaving` is true while `finish` runs.
  */
 export function useStepSaves() {

@@ -16,13 +16,14 @@ interface Options<Value> {
 }
 
 /**
- * Edits a value that exists for each account book, such as the rights of a user. Each value is loaded when its book is first
- * selected, and kept while the page is open. Returns a reactive object:
- *
- * - `book` is the selected book, and `value` its value (undefined while it loads). `hasFailed`: the value couldn't be loaded.
- * - `show(book)` selects a book. `switchTo(book)` saves the current value first.
- * - `setValue(value)` changes the value, and `saveCurrent()` saves it.
- * - Call `updateBooks(books)` after the user has saved which books are checked.
+ * Edits a value that exists for each account book, such as the rights of a user. Returns a reactive object:
+ * - `book` is the selected book. `value` is its value, undefined while it loads.
+ * - `hasFailed` is true if the value couldn't be loaded.
+ * - `show(book)` selects a book.
+ * - `switchTo(book)` saves the value of the current book, and selects another book.
+ * - `setValue(value)` changes the value. `saveCurrent()` saves it.
+ * - `updateBooks(books)` saves again the values of books that were unchecked and are checked again. Call it after the user
+ *   has saved which `books` are checked.
  */
 export function useValuePerBook<Value extends object>({ load, save }: Options<Value>) {
   const values = reactive(new Map<string, Value>()) as Map<string, Value>

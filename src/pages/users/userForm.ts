@@ -22,9 +22,11 @@ export interface UserForm {
 }
 
 /**
- * Loads a user for a page that edits the user. With id 0, loads the default values of a new user. Returns `user`, the
- * reactive form; `record`, the loading state for `<RecordGate>`; and `fillUser(info)`, which fills the form from another
- * reply. `onLoaded` runs when the form is filled.
+ * Loads a user into a form. With id 0, loads the default values of a new user.
+ * - `user` is the form, as a reactive object.
+ * - `record` is the loading state for `<RecordGate>`.
+ * - `fillUser(info)` fills in the form from another reply.
+ * - `onLoaded` runs when the form is filled in.
  */
 export function useUserForm(id: Code, onLoaded: () => unknown = () => {}) {
   const page = usePage()
@@ -53,7 +55,7 @@ export function useUserForm(id: Code, onLoaded: () => unknown = () => {}) {
 export const userEditorPage = (user_manage_mode: Code) =>
   user_manage_mode === 1 ? 'editorEmployees' : 'editorEmployeesBase'
 
-/** Returns the checks to run before a user is saved. `password` is only checked for a new user. */
+/** Returns the checks to run before a user is saved. Call it at each save. `password` is only checked for a new user. */
 export const userSaveChecks = (user: UserForm, isNew: boolean, password: string): SaveCheck[] => [
   [!user.user_name, '登录账号不能为空'],
   [!user.real_name, '姓名不能为空'],

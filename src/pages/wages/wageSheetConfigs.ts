@@ -77,7 +77,7 @@ export interface WageLine {
 export const lineAmount = ({ lineQuantity }: WageSheetConfig, line: Omit<WageLine, 'amount'>) =>
   numFilterEight(Number(line[lineQuantity.field]) * Number(line.unit_price))
 
-/** Converts reported work into a line of a wage sheet. The line pays the whole reported quantity at the reported wage. */
+/** Converts reported work into a line of a wage sheet, which pays the whole reported quantity at the reported wage. */
 export function toWageLine(config: WageSheetConfig, work: Record<string, any>): WageLine {
   const { id, employee_id, employee_name, task_no, process_name, qualified_quantity, work_hour, wage } = work
   const line = {
@@ -96,7 +96,7 @@ export function toWageLine(config: WageSheetConfig, work: Record<string, any>): 
   return { ...line, amount: lineAmount(config, line) }
 }
 
-/** Returns the request fields of a line in a wage sheet. Calculates its amount again from quantity and price. */
+/** Returns the request fields of a line in a wage sheet. The amount is calculated again from quantity and price. */
 export function wageLineRequestFields(config: WageSheetConfig, line: WageLine) {
   const { id, employee_id, employee_name, produce_quantity, total_work_hour, unit_price, remark } = line
   const { field } = config.lineQuantity

@@ -1,6 +1,5 @@
 /**
- * Lets the user choose files, and resolves with them, or with [] if the user cancels. `accept` limits the types of file,
- * such as 'image/png,image/jpeg'.
+ * Lets the user choose files. Resolves with [] if the user cancels. `accept` limits the file types: 'image/png,image/jpeg'.
  */
 export function chooseFiles({ accept = '', multiple = true } = {}) {
   return new Promise<File[]>((done) => {

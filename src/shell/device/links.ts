@@ -9,13 +9,13 @@ function clickLink(href: string, target = '') {
 export const callNumber = (number: string) =>
   clickLink(`tel:${number.normalize('NFKC').replace(/[^\d+*#,]/g, '')}`)
 
-/** Opens a URL, or a file of the service by its path, in a new window. Ignores URLs that aren't http, https or blob. */
+/** Opens a URL in a new window, or a stored file by its path. Ignores URLs that aren't http, https or blob. */
 export function openUrl(url: string) {
   const { protocol, href } = new URL(url, location.origin)
   if (/^(https?|blob):$/.test(protocol)) clickLink(href, '_blank')
 }
 
-/** Opens a link that belongs to another app (`mail:`, `maps:`). Resolves with false if no app has opened. */
+/** Opens a link that belongs to another app, such as `mail:` or `maps:`. Resolves with false if no app has opened. */
 export function openOtherApp(link: string) {
   return new Promise<boolean>((done) => {
     const handleBlur = () => settle(true) // the window loses the focus when another app opens

@@ -10,9 +10,9 @@ export const choosePictures = (max = 1) =>
 const minWidth = 600
 
 /**
- * Returns a compressed copy of a picture. Scales it down to a height of `height` pixels, but not below a width of 600, so
- * that long screenshots stay readable. `quality` is from 0 to 100. Returns GIFs unchanged. Throws an error if the picture
- * can't be decoded.
+ * Returns a compressed copy of a picture. GIFs stay unchanged. Throws an error if the picture can't be decoded.
+ * - `quality` is from 0 to 100.
+ * - `height` is the greatest height in pixels. Only long pictures stay higher, because they keep a width of 600 pixels.
  */
 export async function compressPicture(file: File, { quality = 80, height = 1800 } = {}) {
   if (file.type === 'image/gif') return file // the result would not be animated
@@ -47,8 +47,8 @@ async function readPicture(file: File) {
   }
 }
 
-/** Shows pictures full screen. `images` are their URLs, and `startPosition` is the index of the picture to show first. */
-export async function previewPictures(images: string[], startPosition = 0) {
+/** Shows pictures full screen, starting with the picture at `startIndex`. */
+export async function previewPictures(urls: string[], startIndex = 0) {
   const preview = await loadOnDemand(() => import('./preview'))
-  preview?.showImagePreview({ images, startPosition, closeable: true })
+  preview?.showImagePreview({ images: urls, startPosition: startIndex, closeable: true })
 }

@@ -1,4 +1,4 @@
-/** Closes the app. Browsers only close windows that were opened by a script; in others an empty page remains. */
+/** Closes the window of the app. If the browser doesn't allow that, shows an empty page. */
 export function quitApp() {
   window.close()
   setTimeout(() => location.replace('about:blank'), 300)

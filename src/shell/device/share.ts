@@ -1,7 +1,7 @@
 import { confirm, toast } from '../messages'
 import { copyText } from './clipboard'
 
-/** Opens the phone's share sheet for a link. If the browser has none, it offers to copy the link instead. */
+/** Opens the phone's share sheet for a link. If the browser has no share sheet, offers to copy the link. */
 export async function shareLink({ title, text, url }: { title: string; text: string; url: string }) {
   try {
     if (navigator.share) return await navigator.share({ title, text, url })

@@ -27,8 +27,8 @@ export const billDisplayState = (bill: Bill): RecordState | undefined =>
   bill.revoke_status === 1 ? { text: '撤销待审核', className: 'awaiting' } : billState(bill)
 
 /**
- * Returns the question that is asked before the bill is deleted. If the bill was made from another record, such as a debt,
- * the question warns that this record changes as well.
+ * Returns the question to ask before a bill is deleted. It warns if the deletion also changes the debt or bill from which
+ * the bill was made.
  */
 export function deletionQuestion({ relation_type }: Bill, { debt }: BillDetailSide) {
   if (!(Number(relation_type) > 0)) return '确定删除吗？'
@@ -41,10 +41,7 @@ export const settleableAmount = ({ money, cancellation_amount }: Bill) =>
 
 const positiveOrEmpty = (value: unknown) => (Number(value) > 0 ? value : '')
 
-/**
- * Builds the rows with the fields of a bill, for its detail page. `rows` are always visible, `more` only after the user has
- * opened them.
- */
+/** Builds the rows with the fields of a bill, for its detail page. `more` contains rows that are hidden at first. */
 export function billDetailRows(
   bill: Bill,
   { bill_type, dateField }: BillDetailSide,
@@ -79,7 +76,7 @@ export function billDetailRows(
   }
 }
 
-/** Builds rows that open related records when they are tapped, such as the expense claim that the bill pays. */
+/** Builds rows that open a related record when they are tapped, such as the expense claim that the bill pays. */
 export function relatedRecordRows(bill: Bill): TappableRow[] {
   const canOpenSource = bill.action_list?.view_relation !== 0
   const sourceId = (relation_type: number) =>
@@ -99,7 +96,7 @@ export function relatedRecordRows(bill: Bill): TappableRow[] {
     .map(([label, id, kind]) => ({ label: `关联${label}`, run: () => openRecord(kind, Number(id)) }))
 }
 
-/** Builds the sections of the detail page that list related records: settled debts, orders and contracts. */
+/** Builds the sections of a bill's detail page that list related records: settled debts, orders and contracts. */
 export function linkedRecordSections(bill: Bill, { bill_type, code, debt, amountPrefix }: BillDetailSide) {
   const toSettledDebt = (row: Row): LinkedRecord => ({
     lines: [

@@ -83,8 +83,7 @@ export const formatFigures = (parts: LabelledFields, sums: Sums) =>
   parts.map(([text, field], place) => `${text}${sums[field] ?? 0}${parts[place + 1] ? ', ' : ''}`)
 
 /**
- * Returns the lines of text that explain how the balance is calculated. If `has_minus_bill` is 1, there are bills with
- * amounts below 0, and the text also explains how these count.
+ * Returns the notes that explain how the balance is calculated. If `has_minus_bill` is 1, they also explain bills below 0.
  */
 export const balanceNotes = ({ has_minus_bill }: Sums) =>
   has_minus_bill === 1

@@ -24,8 +24,8 @@ const singleLevelFields: Record<string, [id: string, name: string]> = {
 }
 
 /**
- * Converts a selected category into the result of the category picker, such as `{ sponsor_id, sponsor_name }`. The names of
- * the fields depend on the `query` with which the picker was opened. Returns {} for types of category that no page selects.
+ * Converts the selected category into the result of the category picker, such as `{ sponsor_id, sponsor_name }`. The field
+ * names depend on `query`, the picker's query.
  */
 export function categoryResultFields(row: Category, query: CategoryPickerQuery): Record<string, unknown> {
   const { category_id, category_name, id, have_child } = row

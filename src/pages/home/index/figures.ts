@@ -22,9 +22,8 @@ function profitPage(): [page?: PageName, query?: { searchType: number }] {
 }
 
 /**
- * Returns the groups of figures for the home page. A figure contains its label, the field of `summary` with its value, and
- * the page that it opens. Figures that the user can't see are missing in `summary` and left out. So are pending tasks if
- * there are none. A group may have no figures.
+ * Returns the figures to show on the home page, in groups. Leaves out figures that are missing in `summary`, and pending
+ * tasks if there are none.
  */
 export function homeFigureGroups(summary: HomeSummary): FigureGroup[] {
   const today = summary.day ?? getTodayStartDate()

@@ -65,8 +65,8 @@ export const tiles: Tile[] = [
 ]
 
 /**
- * Does what a tile of the quick-add panel is for: opens its page, or scans the code for signing in on a computer. `index` is
- * the `index` of the tile in `tiles`. Does nothing if there is no such tile.
+ * Opens the page of a tile in the quick-add panel, or scans the code for signing in on a computer. `index` is the tile's
+ * field `index`, not its position.
  */
 export function openTile(index: number) {
   const opens = tiles.find((tile) => tile.index === index)?.opens

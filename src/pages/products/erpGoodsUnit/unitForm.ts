@@ -21,10 +21,7 @@ export interface UnitForm {
 
 const unitIndexes = [1, 2, 3] as const
 
-/**
- * Converts the units of a product into a form. `until_object` is the product as JSON, which the product form passes in the
- * page's query. Without it, the form is empty.
- */
+/** Returns the form for the units of a product. `until_object` is the product as JSON, from the page's query. */
 export function parseUnitForm(until_object = '{}'): UnitForm {
   const product = JSON.parse(until_object || '{}') as Record<string, Value>
   const is_multi_unit = product.is_multi_unit || 0
@@ -45,9 +42,9 @@ export const hasDefaultViceUnit = ({ viceUnits }: UnitForm) =>
   viceUnits.some(({ is_default }) => is_default === 1)
 
 /**
- * Makes a unit the default unit of a product or, if it is the default already, removes it as the default. `unitIndex` is 0
- * for the base unit, and 1 to 3 for the larger units. The form doesn't contain whether the base unit is the default: pass
- * that as `isBaseUnitDefault` (1 or 0), and store the returned value as the new one.
+ * Makes a unit the default unit of a product. If it already is, the product has no default unit afterwards.
+ * - `unitIndex` is 0 for the base unit, 1 to 3 for the larger units.
+ * - `isBaseUnitDefault` isn't part of the form. Pass its value, and store the returned value instead.
  */
 export function toggleDefaultUnit(
   { viceUnits }: UnitForm,
@@ -67,7 +64,7 @@ export function toggleDefaultUnit(
 const usedViceUnits = ({ is_multi_unit, viceUnits }: UnitForm) =>
   viceUnits.map((unit, index) => (is_multi_unit === 1 && (!index || unit.isShown) ? unit : undefined))
 
-/** Returns the checks to run before the units of a product are saved. */
+/** Returns the checks to run before the units of a product are saved. Call it at each save. */
 export const unitChecks = (form: UnitForm): SaveCheck[] => [
   [form.unit === '', '请填写基本单位名称'],
   ...usedViceUnits(form).flatMap((unit, index): SaveCheck[] =>
@@ -81,10 +78,7 @@ export const unitChecks = (form: UnitForm): SaveCheck[] => [
   ),
 ]
 
-/**
- * Converts the form for units into fields of the product form, to which the page returns them. Unused units get empty
- * fields.
- */
+/** Converts the form for units into fields of the product form. The fields of unused units are empty. */
 export const toProductFields = (form: UnitForm): Record<string, Value> => ({
   unit: form.unit,
   is_multi_unit: form.is_multi_unit === 1 ? 1 : 0,

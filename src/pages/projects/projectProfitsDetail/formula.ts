@@ -4,9 +4,11 @@ import type { ProjectServiceUrl } from '@/shared/services'
 type Cell = [label: string, field: keyof ReplyOf<typeof ProjectServiceUrl, 'GetProjectInfo'>]
 
 /**
- * Returns how the profit of projects is calculated: `formula` as a text, and `groups` with the amounts that raise the profit
- * ("正值") and those that lower it ("负值"), each as a label and a field of the reply. `showType`: 1 by the day of the deal, 2
- * by the day of payment. `includesStock`: whether stock movements without an order count.
+ * Explains how the profit of a project is calculated.
+ * - `formula` is the explanation as a text.
+ * - `groups` contains the amounts that raise ("正值") and lower ("负值") the profit, each as a label and a field of the project.
+ * - `showType`: 1 counts amounts by the day of the deal, 2 by the day of payment.
+ * - `includesStock`: whether stock movements without an order count, too.
  */
 export function profitFormula(
   showType: 1 | 2,

@@ -22,10 +22,7 @@ export type Debt = RecordOf<
 
 const classNameByApproval: Record<number, RecordState['className']> = { 1: 'awaiting', 2: 'rejected' }
 
-/**
- * Returns the status that the detail page of a debt shows: awaiting approval or rejected, and for an approved debt, open or
- * settled.
- */
+/** Returns the status that the detail page of a debt shows: awaiting approval, rejected, open or settled. */
 export function debtDisplayState({ audit_status, audit_status_cn, status }: Debt): RecordState | undefined {
   const className = classNameByApproval[audit_status]
   if (className) return { text: audit_status_cn, className: className }
@@ -85,7 +82,7 @@ const toTask = (id: number): LinkedRecord => ({
   open: () => openRecord('outTask', id),
 })
 
-/** Builds the sections of the detail page that list related records: orders, contracts, bills, offsets and write-offs. */
+/** Builds the sections of a debt's detail page that list related records, such as orders, contracts and bills. */
 export function linkedRecordSections(debt: Debt, { billType, label }: DebtPageSide) {
   const contract_type = billType === 0 ? 1 : 2
   const offsetTitle = (title: string) => (label === title ? `负数对冲${title}` : `对冲${title}`)

@@ -63,9 +63,10 @@ export const emptyOffsetCategories = {
 export type OffsetCategories = typeof emptyOffsetCategories
 
 /**
- * Returns the request fields with the categories that the user has selected for the bills of an offset. If the offset
- * creates one bill, the fields are `category_id` and so on. If it creates two, the names begin with `income_` and
- * `expenditure_`. If it creates none, there are no fields.
+ * Returns the request fields with the selected categories of the bills that an offset creates.
+ * - One bill: `category_id` and so on.
+ * - An income and an expense: `income_category_id`, `expenditure_category_id` and so on.
+ * - No bill: no fields.
  */
 export function offsetCategoryFields(
   { createsIncome, createsExpense }: OffsetConfig,

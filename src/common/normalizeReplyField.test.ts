@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { reviveCodes } from './reviveCodes'
+import { normalizeReplyField } from './normalizeReplyField'
 
 test('converts codes, switches and ids to numbers, but not texts that users have entered', () => {
   const reply = {
@@ -17,7 +17,7 @@ test('converts codes, switches and ids to numbers, but not texts that users have
     mobile: '13800000000',
     tax_number_id: '00123',
   }
-  expect(JSON.parse(JSON.stringify(reply), reviveCodes)).toEqual({
+  expect(JSON.parse(JSON.stringify(reply), normalizeReplyField)).toEqual({
     ...reply,
     id: 12,
     is_recyclebin: 1,
@@ -32,7 +32,7 @@ test('converts codes, switches and ids to numbers, but not texts that users have
 test('converts null to an empty text or list, but keeps missing amounts null', () => {
   const none = { employee_id: null, total_amount: null, TotalMoney: null, other_income: null }
   const reply = { CustomerList: null, lines: [{ attach_list: null, remark: null, ...none }] }
-  expect(JSON.parse(JSON.stringify(reply), reviveCodes)).toEqual({
+  expect(JSON.parse(JSON.stringify(reply), normalizeReplyField)).toEqual({
     CustomerList: [],
     lines: [{ attach_list: [], remark: '', ...none }],
   })

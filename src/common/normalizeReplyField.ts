@@ -35,11 +35,11 @@ const toNumber = (value: unknown) =>
   typeof value === 'string' && /^(0|-?[1-9]\d{0,14})$/.test(value) ? Number(value) : value
 
 /**
- * Reviver for the JSON of replies: `JSON.parse(text, reviveCodes)`. In fields for codes, switches and ids, converts strings
- * to numbers. Converts null to [] in fields for lists, and to '' in other fields. In fields for codes and amounts, null
- * stays null, because '' stands for an amount that the user may not see.
+ * Normalizes a field of a service's reply: `JSON.parse(text, normalizeReplyField)`.
+ * - Codes, switches and ids become numbers.
+ * - Null becomes [] in lists and '' in texts. Amounts that are null stay null.
  */
-export function reviveCodes(field: string, value: unknown) {
+export function normalizeReplyField(field: string, value: unknown) {
   // `action_list` has a switch for each operation that the user may carry out on a record.
   if (field === 'action_list' && value && typeof value === 'object')
     return Object.fromEntries(

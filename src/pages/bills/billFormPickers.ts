@@ -7,14 +7,14 @@ import { type BillEntry, pettyCashAccount } from './billEntryForm'
 const refuse = (text: string) => toast(text)
 
 /**
- * Returns two functions for the form of a bill. `account()` opens the picker for the account, or shows a message if the
- * account can't be changed. `parts()` opens the editor for the accounts and amounts of a split bill. The results are written
- * into the form.
+ * Returns functions that open pickers for the form of a bill:
+ * - `openAccountPicker()` for the account. Shows a message instead if the account can't be changed.
+ * - `openSplitEditor()` for the accounts and amounts of a split bill.
  */
-export function createPickerLinks(entry: BillEntry) {
+export function billFormPickers(entry: BillEntry) {
   const { side, form } = entry
   return {
-    account() {
+    openAccountPicker() {
       const { paytype_id, paytype_name } = form
       if (entry.isSplit) return refuse('多账户不可编辑支付账户')
       if (isSameValue(paytype_id, pettyCashAccount.paytype_id))
@@ -26,7 +26,7 @@ export function createPickerLinks(entry: BillEntry) {
         entry.relation_type ? {} : { show_other: side.advanceAccount.show_other },
       )
     },
-    parts() {
+    openSplitEditor() {
       openPartsEditor(form.payTypeMoneyList, side.splitPage)
     },
   }
