@@ -206,8 +206,10 @@ export function approvalActions<const N extends ApprovalActionNames>(
 }
 
 /**
- * Selects for each request which of several sets of actions answers it: the set that `choose` returns. All sets have the
- * same action names. Pass any of them as `anySet`.
+ * Combines several sets of actions into one set. For each request, `choose` returns the set that handles the request. All
+ * sets need the same action names. Pass any of the sets as `anySet`.
+ *
+ *     selectActions(loans, ({ loan_type }) => (loan_type === '2' ? pettyCash : loans))
  */
 export const selectActions = <A extends Actions>(
   anySet: A,

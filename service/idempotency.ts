@@ -4,8 +4,10 @@ import { refuse, sessions, type RequestFields } from './core'
 import { sql } from './core/database'
 
 /**
- * Runs a save only once for each idempotency key (`save_key`), and returns its reply. A repeated request gets the id from
- * the first run, or a refusal if its fields differ. Without a key, the save always runs.
+ * Calls `run` and returns its reply, but only once for each idempotency key (`request.save_key`). Without a key, always
+ * calls `run`. For a repeated key:
+ * - Same fields: returns only the `id` from the first reply, and `UserInfo`.
+ * - Other fields, or a cancelled key: refuses the request.
  */
 export function runOnce(context: Context, request: RequestFields, run: () => object | void): object | void {
   const { save_key, encryptKey = '', seen: _, ...fields } = request

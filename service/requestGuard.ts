@@ -11,8 +11,8 @@ export const parseHostNames = (list: string): string[] =>
     .map((name) => new URL(name.includes('://') ? name : `https://${name}`).hostname)
 
 /**
- * Creates middleware that rejects requests from web pages of other hosts, and logs them. Only this machine and
- * `allowedHosts` are accepted.
+ * Creates middleware that only accepts requests to known hosts: this machine and `allowedHosts`. Requests that come from a
+ * web page of another host are rejected, too. `log` gets a line about each rejected host.
  */
 export function checkHostAndOrigin(allowedHosts: string[], log: (line: string) => void): MiddlewareHandler {
   const knownHosts = new Set(['127.0.0.1', 'localhost', '[::1]', ...allowedHosts])
@@ -61,8 +61,8 @@ export function validateFields(request: RequestFields): void {
 const isLocalPath = (path: string) => !/[^\w./-]|\/\//.test(path)
 
 /**
- * Removes other hosts from the paths of attachments, as a replacer for `JSON.stringify`. Only `file_path` and the files in
- * `field_value` are changed.
+ * Replaces links to other hosts in the attachments of a reply: `https://other.host/a.png` becomes `/files/a.png`. Pass this
+ * function to `JSON.stringify` as its replacer. Only the fields `file_path` and `field_value` are changed.
  */
 export function replaceForeignPaths(name: string, value: unknown): unknown {
   if (typeof value !== 'string') return value

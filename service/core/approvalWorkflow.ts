@@ -64,7 +64,7 @@ export function approveOrReject<S extends Shape>(
 
 /**
  * Asks the approvers of an approved record to revoke its approval, so that it can be changed. The record stays in effect
- * until an approver accepts the request.
+ * until an approver accepts the request. Throws a refusal if the acting user may not change the record.
  */
 export function requestRevocation(
   book: Book,
@@ -212,7 +212,10 @@ function storeDecision(
   ).run(id, book, code, step.user_id, isApproved ? 1 : 0, step.operate_command, step.audit_time)
 }
 
-/** Stores in the table `awaited` who has to decide on a record. Without a `history`, nobody has to. */
+/**
+ * Updates the table `awaited`, which contains the approvers who still have to decide on a record. Each save of a record does
+ * this. Call this function if the approvers change without a save. Without a `history`, the record needs no approval.
+ */
 export function updatePendingDecisions(
   book: Book,
   kind: Kind,
@@ -229,8 +232,10 @@ export function updatePendingDecisions(
 }
 
 /**
- * Logs an operation on a record, and notifies the approvers or the creator. `operation` is a verb such as '修改'. Without an
- * `operation`, nothing is logged, but messages are still sent.
+ * Logs an operation on a record, and sends messages about its approval. They go to the approvers whose turn it is. If no
+ * decision is pending, the creator gets the result.
+ * - `history`: omit it for a record that needs no approval. Then no messages are sent.
+ * - `operation`: a verb for the log, such as '修改'. Without it, nothing is logged.
  */
 export function logAndNotify(
   book: Book,

@@ -170,8 +170,9 @@ interface CompanyUser {
 }
 const cachedUsers = new WeakMap<Book, CompanyUser[]>()
 /**
- * Returns the users of the company that an account book belongs to, the founder first. `neededIds` limits the result to
- * these users, unless all users are cached. Returns undefined if `book` is the company itself.
+ * Returns the users of the company to which an account book belongs, the founder first. Users with `opens` 0 can't open the
+ * book. Returns undefined if `book` isn't an account book, but contains the company's shared records.
+ * - `neededIds`: ids of the users that the caller needs. Other users may then be missing.
  */
 export const companyUsers = (book: Book, neededIds?: number[]): CompanyUser[] | undefined =>
   cachedUsers.get(book) ??
@@ -193,7 +194,8 @@ export const companyUsers = (book: Book, neededIds?: number[]): CompanyUser[] | 
     : undefined)
 
 /**
- * Runs a function that reads many approvals of a book, with the company's users cached. The function must not change users.
+ * Calls `run` while the company's users are cached. Use it to read many approvals of a book faster. `run` must not change
+ * users.
  */
 export function withCachedUsers(book: Book, run: () => void): void {
   const users = companyUsers(book)
@@ -232,8 +234,8 @@ const findRules = (
 const cachedRules = new WeakMap<ApprovalHistory, ApprovalRule[]>()
 
 /**
- * Starts the approval of a new or changed record. Returns the approval history to store, or undefined if nobody has to
- * approve the record. Decisions in the `previous` history no longer count.
+ * Returns the approval history to store with a new or changed record. Returns undefined if nobody has to approve the record.
+ * - `previous`: the history before the change. Its decisions stay in the history, but all approvers have to decide again.
  */
 export function startApproval(
   book: Book,
@@ -321,8 +323,10 @@ export const canDecideRevocation = (approval: Approval | undefined, user: number
   !!approval?.revocation && isApprover(approval, user)
 
 /**
- * Returns the users who have to decide on a record, as rows for the table `awaited`. The column `now` is 1 if it is the
- * user's turn, or 0 if others have to decide first.
+ * Returns the users who have to decide on a record, or on a request to revoke its approval, as rows for the table `awaited`:
+ * - `code`: the kind's `approvalCode`, or its `revocationCode` for a revocation.
+ * - `now`: 1 if it is the user's turn, 0 if other approvers have to decide first.
+ * The list is empty if nobody has to decide.
  */
 export function pendingDecisions(
   book: Book,
@@ -344,11 +348,12 @@ export function pendingDecisions(
 }
 
 /**
- * Adds the decision `step` to the approval of a record. Throws a refusal if it isn't the approver's turn. Returns the new
- * approval history and the new `audit_status`:
+ * Adds a decision to the approval history of a record, without saving it. Returns the new history and the new
+ * `audit_status`:
  * - 1: other approvers still have to decide
  * - 2: rejected
  * - 3: approved
+ * Throws a refusal if it isn't the turn of the user in `step`, or if the record has no `approval`.
  */
 export function addDecision(
   book: Book,
@@ -374,8 +379,12 @@ export function addDecision(
 }
 
 /**
- * Returns the reply fields with the past steps of an approval, and the approvers who still have to decide. Without an
- * `approval`, both lists are empty.
+ * Returns the fields about the approval of a record, for the reply of its detail page:
+ * - `audithistory_list`: all decisions and requests so far.
+ * - `unaudit_list`: the approvers who still have to decide, on the record or on a request to revoke its approval.
+ * - `audit_in_order`: 1 if the approvers decide one after the other, otherwise 0.
+ * - `revoke_status`: 1 if a revocation is requested, 2 if the last request was rejected, otherwise 0.
+ * Without an `approval`, both lists are empty.
  */
 export function approvalTrail(approval?: Approval) {
   const { isInOrder, steps = [], revocation, approvers, pendingApprovers } = approval ?? {}

@@ -152,8 +152,12 @@ export interface BalanceChange {
 }
 
 /**
- * Returns one page of the log of balance changes in a ledger, newest first, and the number of all that match. The log keeps
- * postings that were changed or deleted later. `listEffects` returns only the current ones.
+ * Returns one page of the log of balance changes in a ledger, newest first, and the number of all that match. The log also
+ * contains postings that were changed or deleted later. For the current postings only, use `listEffects`.
+ * - `item`: only changes of this balance, such as that of an account.
+ * - `record`: only changes that this record has made.
+ * - `flow`: only one sort of posting. Each ledger has its own codes, such as `debtFlows`.
+ * - `time`: only changes that were saved in this period.
  */
 export function listBalanceChanges(
   book: Book,

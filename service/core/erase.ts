@@ -18,8 +18,8 @@ type BookRef = Pick<Book, 'db' | 'id'>
 const dependentTables = ['effects', 'prices', 'movements', 'awaited', 'decided', 'readings']
 
 /**
- * Deletes all data of an account book for good, except for its operation log. Returns the paths of uploaded files that no
- * record uses any more. The caller has to delete these files.
+ * Deletes all records in an account book for good. The book itself and its operation log stay. Returns the paths of uploaded
+ * files that no record uses any more. The caller has to delete these files.
  */
 export function eraseBook({ db, id }: BookRef): string[] {
   const files = findFiles(db, id)
@@ -30,8 +30,8 @@ export function eraseBook({ db, id }: BookRef): string[] {
 }
 
 /**
- * Deletes a company for good, with its books, users and sessions. Returns the paths of uploaded files that no record uses
- * any more. The caller has to delete these files.
+ * Deletes the company with this `id` for good, with its books, users and sessions. Returns the paths of uploaded files that
+ * no record uses any more. The caller has to delete these files.
  */
 export function eraseCompany({ db, id }: BookRef): string[] {
   const idsOf = (kind: string) =>

@@ -96,7 +96,7 @@ const numberField = (decimals: number): Field<number> => ({
   },
 })
 
-/** Rounds a number, by default to two decimals. Halves are rounded up. */
+/** Rounds a number, by default to two decimals. Halves are rounded up: 0.125 becomes 0.13, and -0.125 becomes -0.12. */
 export function round(value: number, decimals = 2): number {
   const scale = 10 ** decimals
   return Math.round(value * scale) / scale + 0
@@ -156,10 +156,10 @@ export function idOf(
 }
 
 /**
- * Defines a field that shows a balance from a ledger, such as the stock of a product. By default, it's the balance of the
- * record itself.
- * - `flow`: counts only postings with this code.
- * - `itemField`: shows the balance of another record, whose id is in this field.
+ * Defines a field whose value is calculated: the record's balance in a ledger, such as the stock of a product.
+ * - `measure`: 'amount' is in yuan, after handling charges. 'quantity' is a number of goods, uses or hours.
+ * - `flow`: adds up only the postings with this code.
+ * - `itemField`: shows the balance of another record. Its id is in the field with this name, such as 'debt_id'.
  */
 export const fromLedger = (
   ledger: string,
@@ -246,8 +246,8 @@ export function rowsWithIds<S extends Shape>(shape: S): Field<RowWithId<S>[]> & 
 const maxRows = 5_000
 
 /**
- * Parses a list that was sent as JSON text. An empty text is an empty list, and an array is returned as it is. For anything
- * else, throws a refusal that contains the label of the field `fieldName`.
+ * Parses a list that was sent as JSON text. An empty text gives an empty list, and an array is returned as it is. Any other
+ * value, also undefined, throws a refusal with the label of the field `fieldName`.
  */
 export function parseList(value: unknown, fieldName: string): any[] {
   const list = typeof value === 'string' ? parseJson(value || '[]', fieldName) : value

@@ -313,8 +313,8 @@ const sharedShape = {
 }
 
 /**
- * Combines several kinds of record into one, so that a single query finds the records of all. The combined kind only has the
- * fields in `fieldColumns`, such as `date` and `amount`.
+ * Builds a kind that covers several kinds of record. One query for this kind finds the records of all. Queries can only
+ * filter and sort by the fields in `fieldColumns`, such as `date` and `amount`.
  */
 export function combineKinds(kinds: Kind[]): Kind<typeof sharedShape> {
   const combined: Kind = {

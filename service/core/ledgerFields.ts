@@ -35,17 +35,18 @@ const balanceSubquery = (
     and e.item = ${itemField === 'id' ? 'records.id' : `records.${kind.columnsByField[itemField]}`}${party ? ` and e.party = ${Number(party)}` : ''}${flow ? ` and e.flow = ${flow}` : ''})`
 
 /**
- * Returns the SQL expression for a ledger field, such as the stock of a product, in a query of the table `records`. With
- * `party`, only the balance with this counterparty or warehouse counts.
+ * Returns the SQL expression for a ledger field, such as the stock of a product, in a query of the table `records`.
+ * - `book` is the book that runs the query. In a restricted book, postings that the user can't see are left out.
+ * - `party` limits the balance to one counterparty or warehouse.
  */
 export function ledgerFieldSql(
   kind: Kind,
   field: string,
-  { isRestricted }: Pick<Book, 'isRestricted'>,
+  book: Pick<Book, 'isRestricted'>,
   party?: number,
 ): string {
   const { column, ...source } = ledgerFieldsIn(kind).find((each) => each.field === field)!
-  const isCached = !party && !(isRestricted && ledgers.get(source.name)?.owner === 'record')
+  const isCached = !party && !(book.isRestricted && ledgers.get(source.name)?.owner === 'record')
   return `${isCached ? `records.${column}` : balanceSubquery(kind, source, party)} / ${scales[source.measure]}`
 }
 
@@ -62,7 +63,10 @@ function fieldsFedBy(ledger: string): [string, LedgerField][] {
   return all
 }
 
-/** Adds a posting to the balances that are cached in the table `records`. Amounts are in cents, quantities in millionths. */
+/**
+ * Adds a posting to the balances that are cached in the table `records`: `amount` minus `charge`, or `quantity`. Amounts are
+ * in cents, quantities in millionths. For a changed posting, pass only the difference.
+ */
 export function updateCachedBalances(
   { db, id: book }: Pick<Book, 'db' | 'id'>,
   { ledger, item, flow, amount, charge, quantity }: Required<Effect>,

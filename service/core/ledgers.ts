@@ -109,8 +109,10 @@ interface PendingCheck {
 const pendingChecks = new WeakMap<Db, Map<string, PendingCheck>>()
 
 /**
- * Makes the current transaction check a balance before its commit. `recordId` is the record that has changed the balance.
- * `change` contains the difference, in cents and millionths.
+ * Makes the current transaction check a changed balance before its commit.
+ * - `recordId`: the record whose posting has changed the balance
+ * - `change`: the balance, and by how much it has changed. `amount` and `charge` are in cents, `quantity` in millionths.
+ *   `charge` is subtracted from `amount`.
  */
 export function scheduleBalanceCheck(
   book: Book,
@@ -199,8 +201,8 @@ export function transact<T>(db: Db, run: () => T): T {
 const rollback = new Error('Rolls back a dry run.')
 
 /**
- * Tries out a change, and always rolls it back. Returns the message if the change would be refused, or undefined if it is
- * possible. The rules of ledgers aren't checked.
+ * Tries out a change without saving anything. Returns the text of the refusal if `run` throws one, otherwise undefined. The
+ * rules of `defineLedger` aren't checked.
  */
 export function dryRun(db: Db, run: () => unknown): string | undefined {
   const checks = pendingChecks.get(db)

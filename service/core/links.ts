@@ -12,10 +12,10 @@ export interface LinkedRecord {
 }
 
 /**
- * Returns the records that are linked to a record, newest first. Records that the user can't see are left out. `ofKinds`
- * limits the result to some kinds. `columnOrLedger` is the link:
- * - a column such as 'owner_id': one record contains the id of the other
- * - a ledger: one record has changed the balance of the other
+ * Returns the records that are linked to a record, newest first. Leaves out records that the user can't see.
+ * - `columnOrLedger`: the kind of link. In a column such as 'owner_id', one record contains the id of the other record. In a
+ *   ledger such as 'receivable', one record has changed the balance of the other record.
+ * - `ofKinds`: names of kinds. Without them, the result contains records of all kinds.
  *
  *     findLinked(book, bill, 'owner_id', 'sales')   // the sale that owns the bill
  *     findLinked(book, debt, 'receivable')          // the records that have settled the debt, with the amounts

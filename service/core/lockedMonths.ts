@@ -20,8 +20,8 @@ from closed group by 1, 2, 3, 4, 5`
 const maxReported = 5
 
 /**
- * Reports in the terminal for which locked months `rebuild` has changed the figures. `rebuild` recalculates all balances
- * after an update of the service.
+ * Runs `rebuild`, and reports in the terminal which locked months have other figures afterwards. `rebuild` recalculates all
+ * balances after an update of the service.
  */
 export function reportChangedLockedMonths(db: Db, rebuild: () => void): void {
   db.exec(`create temp table locked_before as ${lockedFigures}`)

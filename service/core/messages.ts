@@ -148,8 +148,8 @@ export const countPendingDecisions = (book: Book, userId: number): number =>
   )[0]!.count
 
 /**
- * Sends a user one message with the number of records that he has to decide on. Earlier messages with such a number are
- * marked as read.
+ * Sends a user one message with the number of records that he has to decide on, even if this number is 0. Marks earlier
+ * messages with such a number as read.
  */
 export function sendPendingSummary(book: Book, readerId: number): void {
   markSummariesRead(book, readerId)

@@ -65,8 +65,10 @@ interface PostingContext {
 }
 
 /**
- * Replaces the postings (effects) of a record in the ledgers, and logs each change of a balance. Returns whether anything
- * has changed. `reason` is logged if the record has no postings left, or is recalculated ('重算').
+ * Replaces the postings of a record in the ledgers with `effects`. Returns whether anything has changed. Each change of a
+ * balance is logged with the name of an operation:
+ * - '新增' (added) or '修改' (changed)
+ * - `reason`, if `effects` is empty, or if `reason` is '重算' (recalculated)
  */
 export function postEffects(context: PostingContext, effects: Effect[], reason: PostingReason): boolean {
   const { record, date, user_id, time } = context

@@ -28,8 +28,8 @@ export interface Price {
 const priceColumns = ['product', 'day', 'until', 'said', 'ratio', 'price', 'each', 'shown'] as const
 
 /**
- * Updates the price history with the cost prices in a record. Returns the ids of products whose purchase price may have
- * changed. Pass these ids to `updateProductPrices`.
+ * Replaces the prices of a record in the price history. If the record isn't in effect, its prices are removed. Returns the
+ * ids of products whose purchase price may have changed. Pass these ids to `updateProductPrices`.
  */
 export function updatePriceHistory(db: Db, bookId: number, kind: Kind, record: StoredRecord<any>): number[] {
   if (!kind.costPrices) return []
@@ -49,8 +49,8 @@ export function updatePriceHistory(db: Db, bookId: number, kind: Kind, record: S
 }
 
 /**
- * Updates the purchase prices of products to the latest ones in the price history. With `areCleared`, the history has only
- * changed because records were cleared, and products keep their prices.
+ * Sets the purchase prices of products to the latest prices in the price history. Call it when the history has changed. Set
+ * `areCleared` if records were cleared from the book: products that have a price then keep it.
  */
 export function updateProductPrices(
   book: Book,

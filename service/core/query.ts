@@ -47,8 +47,9 @@ export interface Page {
   pageIndex?: string
 }
 /**
- * Returns the number of rows on a page of a list (`size`), and the number of rows before it (`offset`). The default is the
- * first page with 20 rows.
+ * Converts the page that a request asks for to `size` and `offset`, for an SQL query.
+ * - `pageSize` is the number of rows on a page, by default 20.
+ * - `pageIndex` is the number of the page, from 1. The default is the first page.
  */
 export function parsePage({ pageSize, pageIndex }: Page): { size: number; offset: number } {
   const parse = (text: string | undefined, defaultValue: number, max: number) =>
@@ -79,8 +80,9 @@ const periodLengths = { day: 10, month: 7, year: 4 }
 const isPeriod = (by: PropertyKey): by is keyof typeof periodLengths => Object.hasOwn(periodLengths, by)
 
 /**
- * Builds the SQL query for `Book.sumsBy`: the sums of `sumFields` over approved records, grouped by `groupBy`. A bill that
- * is split over several accounts or categories is counted by its parts if the query uses a field of the parts.
+ * Returns the SQL query for `Book.sumsBy`, as `{ text, values }`. The query sums `sumFields` over approved records, grouped
+ * by `groupBy`. If `groupBy` or a filter uses the account or category, a bill that is split over several of them counts by
+ * its parts.
  */
 export function buildSumsQuery<S extends Shape>(
   book: QueriedBook,

@@ -40,8 +40,8 @@ export const upsertSql = `insert into records (${columnNames.join(', ')}) values
   where (${columnNames.join(', ')}) is not (${newValues.join(', ')})`
 
 /**
- * Converts a row of the table `records` to a record. The row also has to contain a column `ledger.<name>` for each ledger
- * field. `fields` is the row's parsed JSON, if the caller has it already.
+ * Converts a row of the table `records` to a record. The query has to select `recordColumns` and `ledgerFieldColumns`.
+ * `fields` is the row's parsed JSON, if the caller has it already.
  */
 export function toRecord<S extends Shape>(
   kind: Kind<S>,

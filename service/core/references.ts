@@ -141,7 +141,7 @@ export function indexReferences(db: Db, { shape }: Kind, recordId: number, field
 
 /**
  * Returns whether another record needs the record `id`, so that this one can't be deleted. Weak references don't count, and
- * neither do references in deleted or owned records.
+ * neither do references in deleted records or in records that the record `id` owns.
  */
 export function isReferenced(book: Book, kind: Kind, id: number): boolean {
   const type = sql(book.db, 'select type from records where id = ?').pluck().get(id)
@@ -161,8 +161,9 @@ export function isReferenced(book: Book, kind: Kind, id: number): boolean {
 }
 
 /**
- * Finds the references that prevent records from being cleared. Yields pairs of ids: a record that would remain, and the
- * cleared record that it needs. `clearedIds` is an SQL query for the ids of all records to clear.
+ * Yields the references that prevent records from being cleared, one example for each referencing field.
+ * - An example is a pair of ids: a record that would remain, and the cleared record that it needs.
+ * - `clearedIds` is an SQL query for the ids of all records to clear.
  */
 export function* findBlockingReferences(
   { db, id: book }: Book,
@@ -267,8 +268,10 @@ function updateReferencingRecords(
 }
 
 /**
- * Changes all references to the record `id`, for example after it was merged with another record. `change` gets each
- * reference as `object[key]`, and can replace this id. The changed records need no new approval.
+ * Replaces the references to the record `id` in all records, for example when two warehouses are merged. The changed records
+ * need no new approval.
+ * - `change` gets each reference as `object[key]`, and replaces the id there.
+ * - `change` also replaces the name beside the id, `object[nameFieldFor(key)]`, if there is one.
  */
 export function rewriteReferences(
   book: Book,
@@ -282,7 +285,10 @@ export function rewriteReferences(
   })
 }
 
-/** Updates the name of a renamed record in all records that store this name beside the id. */
+/**
+ * Updates the name of a renamed record in all records that store this name beside the id. References with `hasFixedName`,
+ * such as those in the lines of an order, keep the old name.
+ */
 export function updateReferencedName(book: Book, id: number, name: string): void {
   const write = sql(book.db, 'update records set fields = ? where id = ?')
   // Few names are in the search text. Writing that column only if it changes saves updates of the large indexes.

@@ -24,8 +24,8 @@ const documentNumberOrDash = /([a-z]{2}\d{2,8}-\d{3,})|-/g
 const digitsToLetters = (text: string) => text.replace(/\d/g, (digit) => 'ABCDEFGHIJ'[Number(digit)]!)
 
 /**
- * Normalizes a search keyword, so that it can be found in a text from `toSearchText`. A number of up to four digits doesn't
- * match across a dash: '50' doesn't find 'XS260315-0001'.
+ * Prepares a search keyword. A record matches if `toSearchText(values).includes(toSearchTerm(keyword))`. Numbers of up to
+ * four digits aren't found across a dash: '50' doesn't find 'XS260315-0001'.
  */
 export function toSearchTerm(keyword = ''): string {
   const words = keyword.replace(/。\s*$/, '')

@@ -24,8 +24,10 @@ export const setPassword = (db: Db, userId: number, digest: string) =>
   void sql(db, 'insert or replace into passwords values (?, ?)').run(userId, hashSecret(digest))
 
 /**
- * Returns whether a password is right. `digest` is the password's MD5 digest. At a sign-in, also pass the `loginName` that
- * was entered, so that failed attempts are counted even if no user has this name.
+ * Returns whether a user's password is right. After several wrong passwords, throws a refusal for up to a minute.
+ * - `userId`: 0 if no user has the login name that was entered
+ * - `digest`: the MD5 digest of the entered password
+ * - `loginName`: the entered login name. Needed only at a sign-in, to count failed attempts with unknown names.
  */
 export const verifyPassword = (db: Db, userId: number, digest: string, loginName = '') =>
   verifySecret(
@@ -96,8 +98,8 @@ const findSimilarNames = (db: Db, name: string) =>
 export const isLoginNameTaken = (db: Db, name: string) => findSimilarNames(db, name).length > 0
 
 /**
- * Returns the user with a login name, or undefined. Case, spaces, dashes and the country code may differ, if only one user
- * matches.
+ * Returns the user with a login name, or undefined. Ignores differences in case, spaces, dashes and country code, unless
+ * several users would match.
  */
 export function personByName(db: Db, name: string, now: string): Person | undefined {
   const similar = findSimilarNames(db, name)

@@ -47,8 +47,9 @@ onOtherWindowChange((key, value) => {
 })
 
 /**
- * Returns a function that checks whether a reload flag was raised since the last check, or since the page was opened. Each
- * check also resets the stored flag, unless `keep` is true.
+ * Returns a function that checks whether a reload flag was raised since the last check. The first check covers the time
+ * since the page was opened.
+ * Each check also sets the stored flag to 0, unless `keep` is true. Other pages notice the flag in both cases.
  */
 export function useFlag(flag: Flag, keep = false) {
   const page = usePage()
@@ -66,8 +67,8 @@ export function useFlag(flag: Flag, keep = false) {
 type Flags = Flag | Flag[]
 
 /**
- * Runs `step` when the page is shown again, if one of the reload flags was raised meanwhile. Then resets the stored flags,
- * unless `keep` is true.
+ * Runs `step` when the page is shown again, if one of the reload flags was raised meanwhile.
+ * This also sets the stored flags to 0, unless `keep` is true. Other pages notice the flags in both cases.
  */
 export function onFlag(flags: Flags, step: () => unknown, { keep = false } = {}) {
   const readers = [flags].flat().map((flag) => useFlag(flag, keep))

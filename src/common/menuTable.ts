@@ -204,9 +204,10 @@ export interface MenuData {
 }
 
 /**
- * Returns the part of the function menu that the user may see in the current book.
+ * Returns the areas of the function menu, with the entries that the user has the right to see. Areas without entries are
+ * left out.
  * - `reports` and `workflows` are form templates, each of which becomes an entry.
- * - `top_nav_list` contains the areas of the menu. Locked areas are left out.
+ * - `top_nav_list`: areas with `is_lock` 1 are left out. Without this list, no area is locked.
  */
 export function visibleMenu({ reports, workflows, top_nav_list = [] }: MenuData = {}): MenuBar[] {
   const hiddenBars = top_nav_list

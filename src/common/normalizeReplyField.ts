@@ -35,7 +35,8 @@ const toNumber = (value: unknown) =>
   typeof value === 'string' && /^(0|-?[1-9]\d{0,14})$/.test(value) ? Number(value) : value
 
 /**
- * Normalizes a field of a service's reply: `JSON.parse(text, normalizeReplyField)`.
+ * Converts a field of a service's reply to the type that pages expect. Pass this function to `JSON.parse` as the second
+ * parameter.
  * - Codes, switches and ids become numbers.
  * - Null becomes [] in lists and '' in texts. Amounts that are null stay null.
  */

@@ -41,9 +41,11 @@ export function forgetSave(save_key: string) {
 const awaitedKeys = new Set<string>()
 
 /**
- * Stores a save as pending until its `reply` arrives. If the reply gets lost, `findLostSaves()` returns the save.
- * - `save_key` is the idempotency key that was sent with the save.
- * - `flags` are the reload flags to raise if the save turns out to have succeeded.
+ * Stores a save as pending until its `reply` arrives. Call it when the save is sent. If the reply gets lost,
+ * `findLostSaves()` returns the save.
+ * - `save_key`: the idempotency key that was sent with the save.
+ * - `flags`: the reload flags to raise if the save turns out to have succeeded.
+ * - `reply`: a promise that is rejected if the reply gets lost.
  */
 export function trackSave(save_key: string, flags: Flag[], reply: Promise<unknown>) {
   forgetSave(save_key)
@@ -62,8 +64,8 @@ export function trackSave(save_key: string, flags: Flag[], reply: Promise<unknow
 }
 
 /**
- * Returns the user's pending saves, except those for which this window is waiting. Another window may still be waiting for
- * some of the saves: `findLostSaves()` leaves these out.
+ * Returns the user's pending saves whose reply may be lost. This is a quick check before `findLostSaves()`: the result can
+ * contain saves for which another window is still waiting.
  */
 export function possiblyLostSaves(): PendingSave[] {
   const user = getGlobalUserInfo()?.UserId

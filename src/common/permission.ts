@@ -45,8 +45,9 @@ interface PermissionRequest {
 
 /**
  * Runs `success` if the app has a permission, after asking the user if necessary.
- * - Only the camera ("摄像头") needs a permission. With any other name, `success` runs at once.
- * - If the user has refused the camera before, `toSet` shows a dialog on how to allow it.
+ * - Only the camera ("摄像头") needs a permission. With any other `permissionName`, `success` runs at once.
+ * - If the user refuses the camera, or has refused it before, `success` doesn't run.
+ * - `toSet`: if the user has refused the camera before, a dialog explains how to allow it.
  */
 export async function requestAppPermission({ permissionName, toSet, success }: PermissionRequest) {
   if (permissionName !== '摄像头') return success()
@@ -113,7 +114,10 @@ export async function checkIosPermission(kind: string, prompt = false) {
   return false
 }
 
-/** Shows a dialog on how to allow notifications ("通知") or another permission, such as "相机", in the browser's settings. */
+/**
+ * Asks whether the user wants to allow a permission, and explains how to do so in the browser. `label` is the name of any
+ * permission, such as "通知" (notifications) or "相机" (camera).
+ */
 export async function openNotificationSettingsDialog(label: string) {
   if (await confirm(`${label}权限未开启,确定去开启${label}权限吗?`))
     await showAlert(`请在浏览器的网站设置中允许使用${label},然后重试`)

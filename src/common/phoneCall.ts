@@ -2,7 +2,7 @@ import { appInfo } from '@/shell/device/appInfo'
 import { callNumber } from '@/shell/device/links'
 import { requestAppPermission } from './permission'
 
-/** Opens the phone's app for calls with the number. */
+/** Opens the phone's dialler with this number. */
 export function makePhoneCall(number = '') {
   const success = () => callNumber(number)
   if (appInfo().platform === 'ios') return success()

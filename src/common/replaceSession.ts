@@ -34,11 +34,11 @@ const flagsByChange = {
 } satisfies Record<string, Flag[]>
 
 /**
- * Replaces the user's session, clears the cached data of the former session, and makes the tab pages load again.
- * - `replaceSession('toBook', session)` switches to another book.
- * - `replaceSession('toAccount', session)` switches to another account.
- * - `replaceSession('out')` signs out.
- * `accountList` replaces the saved accounts, which otherwise stay.
+ * Stores the user's new session, or signs the user out. Deletes all cached data, and makes the tab pages load again. The
+ * caller opens the next page.
+ * - `change`: 'toBook' for another book, 'toAccount' for another account, 'out' to sign out
+ * - `UserInfo`: the new session. Omit it to sign out.
+ * - `accountList`: the new list of saved accounts. By default, the list stays.
  */
 export function replaceSession(
   change: keyof typeof flagsByChange,

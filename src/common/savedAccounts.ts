@@ -12,10 +12,10 @@ export interface SavedAccount {
 export const savedAccounts = (): SavedAccount[] => storage.get('accountList', [])
 
 /**
- * Saves the account of a session, so that the user can switch to it later without a password. With `add` false, only updates
- * an account that is already saved.
+ * Saves an account on this device, so that the user can switch to it later without a password. With `add` false, only
+ * updates an account that is already saved.
  */
-export function rememberAccount(session: SessionRecord, loginName: string, add: boolean) {
+export function rememberAccount(session: SessionRecord, loginName: string, add: boolean): void {
   const { UserId: userId, encryptKey, CompanyName: company_name } = session
   const account = { userId, encryptKey, loginName, company_name }
   const accounts = savedAccounts()

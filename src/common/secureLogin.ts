@@ -20,10 +20,10 @@ export const sessionFieldsOf = ({ userId, encryptKey }: SavedAccount) => ({
 })
 
 /**
- * Opens the page for the second step of the sign-in, a code or a fingerprint. Returns false if the account needs no second
- * step.
- * - `secureLoginMode` is the field `secure_login_mode` of the new session.
- * - `target` is the saved account to which the user switches. Leave it out when the app starts.
+ * Opens the page for the second step of the sign-in, a code or a fingerprint. Resolves with false if the account needs no
+ * second step, else with true.
+ * - `secureLoginMode`: the field `secure_login_mode` of the new session.
+ * - `target`: the saved account to which the user switches. Leave it out when the app starts.
  */
 export async function openSecureLogin(secureLoginMode: unknown, target?: SavedAccount) {
   const mode = Number(secureLoginMode)
@@ -36,12 +36,12 @@ export async function openSecureLogin(secureLoginMode: unknown, target?: SavedAc
 }
 
 /**
- * Returns the data and functions of a page for the second step of the sign-in, a code or a fingerprint.
- * - `loadSetting()` returns which second steps are switched on for the account.
- * - `completeSignIn()` completes the sign-in. Call it when the code or the fingerprint was right.
- * - `target` is the saved account to which the user switches. It is undefined when the app starts.
- * - `targetFields` are the request fields that identify this account.
- * - `query` is the query for opening the page of the other second step.
+ * Returns what the two pages for the second step of the sign-in need. One page asks for a code, the other for a fingerprint.
+ * - `loadSetting()`: resolves with the second steps that are switched on for the account.
+ * - `completeSignIn()`: opens the app. Call it when the code or the fingerprint was right.
+ * - `target`: the saved account to which the user switches, undefined when the app starts.
+ * - `targetFields`: request fields with which `callService` acts for `target`.
+ * - `query`: the query with which one of the two pages opens the other.
  */
 export function useSecureLogin() {
   const { account } = usePage().query
@@ -61,7 +61,7 @@ export function useSecureLogin() {
   }
 }
 
-/** Returns a message for the user if this device can't verify fingerprints, else ''. */
+/** Resolves with a message for the user if this device can't verify fingerprints, else with ''. */
 export async function fingerprintProblem() {
   if (!(await fingerprint.supported())) return '此设备不支持指纹识别'
   if (!(await fingerprint.secured())) return '此设备未设置密码锁屏，无法使用指纹识别'

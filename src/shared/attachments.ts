@@ -60,9 +60,10 @@ interface JoinOptions {
 }
 
 /**
- * Converts the attachments of a form into request fields: ids, names, paths and sizes, each joined by commas.
- * - `pictureIds` sends the ids of pictures. Otherwise these are sent as 0.
- * - `picturesOnly` leaves out files that aren't pictures.
+ * Returns the request fields for the attachments of a form: `attach_id`, `attach_filename`, `attach_filepath` and
+ * `attach_filesize`. Each contains one value per attachment, separated by commas.
+ * - `pictureIds`: pictures are sent with their ids. By default, the id of each picture is sent as 0.
+ * - `picturesOnly`: files that aren't pictures are left out.
  */
 export function joinAttachments(
   { pictures, files }: FormAttachments,

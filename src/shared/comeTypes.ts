@@ -180,8 +180,8 @@ export const comeTypeOf = (comeType: unknown): ComeType =>
   comeTypes[Number(comeType) as ComeTypeCode] ?? comeTypes[5]
 
 /**
- * Returns the settings of the old goods picker, which only member sales use. This picker always offers both goods and
- * services, and shows prices to every user.
+ * Returns the settings of the old goods picker for the `comeType` in a page's query. Only member sales use this picker. It
+ * always offers both goods and services, and shows prices to every user.
  */
 export function legacyPickerSettings(comeType: unknown): ComeType {
   const type = comeTypeOf(comeType)

@@ -21,8 +21,9 @@ const exactAmounts = ({ price, rate, quantity }: PricedLine) => {
 }
 
 /**
- * Returns the tax of a document line and its amount with tax, in yuan. Both are rounded to cents, but amounts of purchases
- * to eight decimals.
+ * Calculates the tax and the amount of a document line, in yuan.
+ * - `tax`: rounded to cents
+ * - `amount`: price times quantity plus tax. Rounded to cents for sales, to eight decimals for purchases.
  */
 export function calculateLineTotals(side: DocumentSide, line: PricedLine) {
   const { net, tax: unrounded } = exactAmounts(line)

@@ -33,8 +33,10 @@ export function validateTimingRule(rule: TimingRule, today: string): string | un
 }
 
 /**
- * Describes the recurrence rule of a scheduled bill with its period: "按日 | 每3天重复 | 2026-01-01 至 2026-12-31". In weekly
- * rules, `sunday` replaces the name of Sunday, and `before` is put before "重复".
+ * Describes the recurrence rule of a scheduled bill with its period: "按日 | 每3天重复 | 2026-01-01 至 2026-12-31". Two parameters
+ * change the text of weekly rules:
+ * - `sunday`: the name of Sunday, by default "周日".
+ * - `before`: a text to insert before "重复", such as a space.
  */
 export function formatTimingRule(rule: TimingRule, { sunday = weekdays[0], before = '' } = {}): string {
   const { frequency, repeat_day, day_of_week, start_time, end_time } = rule

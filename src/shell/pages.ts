@@ -94,8 +94,9 @@ function changeStack(change: () => void) {
 }
 
 /**
- * Passes results of pickers that arrived earlier to a page whose component was just mounted. If the page is in front, also
- * runs its `onShow` hooks.
+ * Finishes opening a page, once its component is mounted:
+ * - Writes into the page the results of pickers that have arrived meanwhile.
+ * - Runs the `onShow` hooks of the page, if it is in front.
  */
 export function handlePageMounted(page: Page) {
   page.isMounted = true
@@ -153,8 +154,8 @@ let autoClosedAt = -Infinity
 const hasJustAutoClosed = () => performance.now() - autoClosedAt < 350
 
 /**
- * Closes pages that close by themselves, such as a form after its save. Back then has no effect for a moment, so that the
- * user doesn't close another page by mistake.
+ * Closes the page in front, or `count` pages, without a tap by the user: for example after a save. Back is then ignored for
+ * a moment, because the user may have meant the page that has just closed.
  */
 export function autoClosePage(count = 1) {
   closePage(count)
@@ -199,7 +200,7 @@ export function restartAt(name: PageName, query: QueryInput = {}) {
   })
 }
 
-/** Makes all tab pages load again, each when it is next shown. */
+/** Makes all tab pages load again. The tab page in front loads at once, each other tab page when it is next shown. */
 export function reloadTabs() {
   changeStack(() => {
     tabPages.clear()
@@ -338,9 +339,9 @@ interface StartOptions {
 }
 
 /**
- * Opens the first page when the app starts.
- * - If `canSkipEntry(name)` returns true for the page in the browser's address, this page opens.
- * - Otherwise the sign-in page (`entryPage`) opens. After the sign-in, `enterApp()` shows the page in the address.
+ * Opens the first page when the app starts: the sign-in page (`entryPage`).
+ * - After the sign-in, `enterApp()` shows the page in the browser's address, or else the home tab.
+ * - If `canSkipEntry(name)` returns true for the page in the address, that page opens at once, without a sign-in.
  */
 export function startPages(options: StartOptions) {
   loadPage = options.load
@@ -432,8 +433,8 @@ function applyResults(page: Page) {
 }
 
 /**
- * Makes the results of pickers wait while a form loads its record. Call the returned function when the form is filled: it
- * writes the results into the form.
+ * Delays results of pickers while a form loads its record, because the record would overwrite them. Returns a function that
+ * writes the results into the form. Call it when the form is filled: `void load().then(deferResults())`.
  */
 export function deferResults(page = usePage()) {
   let isLoading = true
@@ -472,8 +473,8 @@ export function useWhenShown() {
 }
 
 /**
- * Returns a function that runs a step after some milliseconds: `setTimer(100, step)`. The timers are cancelled when the
- * component is unmounted. Each call returns a function that cancels its timer.
+ * Returns a function `setTimer(ms, step)`, which runs `step` after `ms` milliseconds. `setTimer` returns a function that
+ * cancels the timer. All timers are cancelled when the component is unmounted.
  */
 export function useTimeout() {
   const timers = new Set<number>()

@@ -2,8 +2,9 @@ import { type Ref, watchEffect } from 'vue'
 import type { Page, PageName } from './pages'
 
 /**
- * Gives the phone's status bar the header colour of the page in front. `headerColours` contains the CSS variables of pages
- * with a header of their own: `{ me: '--dawn' }`.
+ * Keeps the phone's status bar in the header colour of the visible page. Call it once, when the app starts.
+ * - `displayed`: the result of `useDisplayedPages()`.
+ * - `headerColours`: CSS variables of the pages with a special header colour, such as `{ me: '--dawn' }`.
  */
 export function colourStatusBar(
   displayed: Ref<{ top?: Page }>,

@@ -82,10 +82,10 @@ export const storage = {
 }
 
 /**
- * Runs `handler` when another window changes the storage, with the storage key and its new value. The key is null if the
- * other window has cleared the storage.
+ * Runs `handler` whenever another window changes the storage, until this window closes. `handler` gets the storage key and
+ * the new value. The key is null if the other window has cleared the whole storage.
  */
-export const onOtherWindowChange = (handler: (key: string | null, value: unknown) => void) =>
+export const onOtherWindowChange = (handler: (key: string | null, value: unknown) => void): void =>
   globalThis.addEventListener?.('storage', ({ key, newValue }) => {
     for (const values of [inMemory, written])
       if (key === null) values.clear()

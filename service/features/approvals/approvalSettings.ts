@@ -137,8 +137,9 @@ const parseSetting = (json = '') =>
   parseList(json.trim().startsWith('{') ? `[${json}]` : json, 'audit_setting_list')[0] ?? {}
 
 /**
- * Changes an approval setting, and assigns pending approvals to the new approvers. `changesJson` is a JSON object with the
- * changed fields. `templateId` is the id of a form template, or 0 for the setting of a kind of record.
+ * Changes an approval setting, and assigns pending approvals to the new approvers. Creates the setting if it doesn't exist.
+ * - `changesJson`: a JSON object with the changed fields. Without it, all fields keep their values.
+ * - `templateId`: the id of a form template, or 0 for the setting of a kind of record.
  */
 export function saveApprovalSetting(
   book: Book,

@@ -31,7 +31,7 @@ import { updateCommissions } from '../../records/deals/commissions'
 import { canSendAmounts } from '../../records/deals/dealLinks'
 import { type Contract, type ContractLine, hasDeliveriesOrBills } from '../../records/deals/contracts'
 import { type Document, orderStatuses } from '../../records/deals/documents'
-import { profitEditFlag, canSeeProfit } from '../../records/deals/profit'
+import { allowedProfitActions, canSeeProfit } from '../../records/deals/profit'
 import { collectPriceChanges } from '../../records/deals/priceChanges'
 import { deliveryStatusFilter, toContractReply, getContractSide } from '../../records/deals/contractReply'
 import { hideAllAmounts, hideAmounts } from '../../records/deals/documentReply'
@@ -226,7 +226,7 @@ function toDetailReply(side: TradeSide, contract: Contract, context: Context, { 
       purchase_deliver: side === tradeSides.purchase ? canDeliver : '0',
       payment: flag(isApproved && contract.amount_balance > 0 && hasRight(`${module}.payment`)),
       commission: flag(isApproved && canSeeProfit(context, module)),
-      ...profitEditFlag(context, module, kind, contract),
+      ...allowedProfitActions(context, module, kind, contract),
       quote: flag(
         !hasDeliveriesOrMoney && hasRight(`${module}.edit`) && !isReservedForCreator(book, kind, contract),
       ),

@@ -264,8 +264,8 @@ export function requireMovedGoodsUnchanged(oldLine: MovableLine, newLine?: Movab
 }
 
 /**
- * Returns a function that looks up the name of the user who created a record, even of a deleted user. The name is '' if the
- * user is unknown.
+ * Returns a function `(record)` that returns the name of the user who created the record. Also finds deleted users. The name
+ * is '' if the user is unknown.
  */
 export const creatorNameLookup =
   ({ company }: Context) =>

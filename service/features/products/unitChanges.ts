@@ -8,7 +8,7 @@ import { updateRenamedUnits } from '../../records/production/boms'
  * the product before the save; omit it for a new product. Refuses:
  * - a ratio of 0 or less
  * - two units with the same name but different ratios
- * - a smaller or larger base unit, if the product is already in use
+ * - another base unit for a product in use, such as boxes instead of pieces. A new name for the same unit is allowed.
  */
 export function applyUnitChanges(book: Book, saved: Product, oldProduct?: Product): void {
   const units = productUnits(saved)

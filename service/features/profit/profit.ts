@@ -26,7 +26,7 @@ import {
 import type { Contract } from '../../records/deals/contracts'
 import { type Document, orderStatuses, sales } from '../../records/deals/documents'
 import { netLineAmounts } from '../../records/goods/lineAmounts'
-import { profitEditFlag, calculateProfitSheet, canSeeProfit } from '../../records/deals/profit'
+import { allowedProfitActions, calculateProfitSheet, canSeeProfit } from '../../records/deals/profit'
 import {
   type ProfitLinkType,
   findDoubleCountedLinks,
@@ -115,7 +115,7 @@ const profitListAction = <Reply extends object>(
   profitAction(config, (deal, context, fields) => ({
     ...run(deal, context, fields),
     revision: deal.record.revision,
-    action_list: profitEditFlag(context, config.module(fields, context.book), deal.kind, deal.record),
+    action_list: allowedProfitActions(context, config.module(fields, context.book), deal.kind, deal.record),
   }))
 
 /** Makes a profit action that changes data. It also needs the right to edit the deal. */
@@ -147,7 +147,7 @@ function toProfitReply(deal: Deal, context: Context, module: ModuleKey) {
       { isSale, isReturn, amountBeforeTax, includesTax: includesTax(deal, context) },
     ),
     revision: record.revision,
-    action_list: profitEditFlag(context, module, kind, record),
+    action_list: allowedProfitActions(context, module, kind, record),
   }
 }
 

@@ -57,8 +57,8 @@ export const markFailureMessagesRead = ({ unrestricted }: Book, { id }: Pick<Occ
   markMessagesRead(unrestricted, id, messageTypes.general)
 
 /**
- * Creates the bill or debt for an occurrence, which is one date of a schedule. Marks the occurrence as booked, and messages
- * about earlier failures as read.
+ * Creates the bill or debt for one date of a schedule (an occurrence), and marks the occurrence as booked. Throws a refusal
+ * if the bill or debt is invalid. Messages about earlier failures are marked as read.
  */
 export function bookOccurrence(occurrence: Occurrence, context: Context): void {
   const { id } = createPlannedRecord(context, occurrence)

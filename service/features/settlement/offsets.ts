@@ -2,7 +2,7 @@ import { type Actions, type Context, actionWithRight } from '../../actions'
 import { type RequestFields, type Right, refuse, formatAmount } from '../../core'
 import { offsetAdvances } from '../../records/money/advanceSides'
 import { billSides } from '../../records/money/bills'
-import { orderByApproval } from '../../records/money/approvalOrder'
+import { sortOwnerFirst } from '../../records/money/offsetOwner'
 import { canSeeBalance, counterpartyBalance } from '../../records/money/counterpartyBalances'
 import { type SettledDebt, parseSettledDebts, sumSettledDebts } from '../../records/money/openDebts'
 import { settleDebts } from './receipts'
@@ -99,7 +99,7 @@ export const FinanceService = {
       bill: { ...toBillFields(fields), ...categoryFields(fields, name) },
       debts: parseDebts(fields, suffix),
     })
-    const orderedBills = orderByApproval(
+    const orderedBills = sortOwnerFirst(
       context.book,
       [toOffsetBill('income', ''), toOffsetBill('expenditure', '2')],
       fields,

@@ -13,10 +13,12 @@ interface SumQuery<Name extends string> {
 }
 
 /**
- * Returns one page of sums from a ledger, with a row for each counterparty, product or other record. The SQL query `sumsSql`
- * has to return the record's id as column `of` (0 for none), and a column for each key of `measures`. Result:
- * - `rows`: the sums on this page, each with the record's `name`
- * - `all`: the totals of all pages
+ * Returns one page of totals from a ledger, one row for each counterparty, product or other record.
+ * - `sumsSql`: an SQL query that returns the record's id as column `of` (0 for none), and the totals as further columns.
+ * - `measures`: the names of these further columns, each with its unit, such as `{ open: 'yuan', sold: 'units' }`.
+ * Result:
+ * - `rows`: the totals on this page, each row with the record's `name`
+ * - `all`: the totals of all pages together
  * - `count`: the number of rows on all pages
  */
 export function listLedgerSums<Name extends string>(

@@ -39,8 +39,9 @@ const optionalFigures: Record<string, ProfitFigure> = {
 }
 
 /**
- * Parses the category filter of a request: ids separated by commas. Returns undefined, which means no filter, if `ids` is
- * "-1" or contains all top-level categories of the type. With `status` 1, disabled categories may be missing in `ids`.
+ * Returns the category ids in a request field, or undefined if the field selects all categories.
+ * - `ids`: ids separated by commas, or "-1" for all categories. Can't be empty.
+ * - `status`: 1 if the user could only select enabled categories. All of these then count as all categories.
  */
 export function parseCategoryIds(
   book: Book,

@@ -29,7 +29,7 @@ import {
 } from '../../records/goods/stockSteps'
 import { listLinkedDeals, maskLinkedAmounts, canSendAmounts } from '../../records/deals/dealLinks'
 import { calculateCostsAndCommissions } from '../../records/deals/lineCosts'
-import { profitEditFlag, canSeeProfit } from '../../records/deals/profit'
+import { allowedProfitActions, canSeeProfit } from '../../records/deals/profit'
 import { listDealMoney } from '../../records/deals/dealMoney'
 import { hasPendingGoods, toDocumentReply, hideAllAmounts } from '../../records/deals/documentReply'
 import { refundablePoints } from '../../records/members/balanceAndPoints'
@@ -214,7 +214,7 @@ function toDetailReply(side: TradeSide, document: Document, context: Context) {
       stock_out: flag(canMoveGoods),
       stock_in: flag(canMoveGoods),
       commission: flag(isClosed && isApproved && side === sales && canSeeProfit(context, module)),
-      ...profitEditFlag(context, module, kind, document),
+      ...allowedProfitActions(context, module, kind, document),
       // Also for quotations: that is how they become orders.
       copy: flag(hasRight(`${module}.add`)),
       refund: flag(isClosed && hasGoodsToReturn && op_type === 1 && hasRight(`${modules[2]}.add`)),

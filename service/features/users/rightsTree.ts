@@ -183,7 +183,9 @@ export const buildRightsTree = (rights: Rights = {}): Node[] =>
 
 const parseNodes = (nodes: unknown = []): Node[] => parseList(nodes, 'role_values')
 
-/** Returns the rights that are checked in a tree from `buildRightsTree`, which the form sends back as JSON. */
+/**
+ * Returns the rights that are checked in a rights tree. `json` is the tree as the form sends it. Without `json`, returns {}.
+ */
 export function parseRightsTree(json: string | undefined): Rights {
   const checked = new Set(
     parseNodes(json ?? '').flatMap((group) =>

@@ -10,8 +10,9 @@ import { type TradeSide, parseOpType } from './tradeSides'
 // To close a document, first its money is booked (`payment.ts`), then its goods move, with their cost prices.
 
 /**
- * Closes a document without recording a payment: calculates cost prices and commissions, and moves the goods. Returns the
- * closed document. Depending on the book's settings, the goods move now, with later shipments, or never.
+ * Saves a document as closed, and returns the saved document. Doesn't record a payment.
+ * - Calculates the cost prices and commissions of the document.
+ * - Moves the goods now, with later shipments or never, depending on the book's settings.
  */
 export function closeAndMoveGoods(book: Book, side: TradeSide, document: Document): Document {
   const { settings } = book

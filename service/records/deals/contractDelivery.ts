@@ -21,9 +21,11 @@ export function findContractToDeliver(
 }
 
 /**
- * Builds the lines of an order that delivers goods of a contract. Product type, specification and unit come from the
- * contract. Leaves out lines with quantity 0. Refuses products that aren't in the contract. Omit `storedOrder` for a new
- * order.
+ * Builds the lines of an order that delivers goods of a contract. Leaves out lines with quantity 0. Refuses products that
+ * aren't in the contract.
+ * - Product type, specification and unit come from the contract, all other fields from `requestLines`.
+ * - `storedOrder` is the order before the change. Its lines stay linked to their lines of the contract.
+ * - Omit `storedOrder` for a new order.
  */
 export function toContractDeliveryLines(
   { product_list }: Contract,

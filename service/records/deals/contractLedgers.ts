@@ -46,8 +46,8 @@ interface Delivery {
 }
 
 /**
- * Returns the ledger postings of an order that delivers goods of a contract. The order's quantities reduce what the contract
- * still has to deliver.
+ * Returns the ledger postings of an order that delivers goods of a contract. These postings reduce what the contract still
+ * has to deliver. Don't call it for an order without a contract.
  */
 export const contractDeliveryEffects = ({ contract_id, quantity, product_list }: Delivery): Effect[] => [
   { ledger: 'contract.goods', item: contract_id, quantity: -quantity, flow: contractFlows.delivered },

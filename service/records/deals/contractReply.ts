@@ -23,8 +23,13 @@ const deliveryStatus = ({ audit_status, goods_delivered, goods_balance }: Contra
   return goods_balance ? deliveryStatuses.partial : deliveryStatuses.done
 }
 /**
- * Returns the query conditions for contracts with a delivery status: 1 tentative, 11 in approval, 2 not started, 3 partly
- * delivered, 4 delivered. Any other value returns {}, which matches all contracts.
+ * Returns the query conditions for contracts with a delivery status. `status` is one of:
+ * - 1: tentative
+ * - 11: in approval
+ * - 2: not started
+ * - 3: partly delivered
+ * - 4: delivered
+ * Any other `status` returns {}, which matches all contracts.
  */
 export function deliveryStatusFilter(status: string | undefined): object {
   const filters: Record<number, object> = {

@@ -29,8 +29,11 @@ function moneyModules({ kind, record }: Pick<LinkedRecord, 'kind' | 'record'>): 
 }
 
 /**
- * Returns whether replies to this user may contain the amounts of a document or contract. The right to view, add, edit or
- * settle such records is enough. Always true for quotations, members' orders and other kinds of record.
+ * Returns whether a reply to the user may contain the amounts of a document or contract. The user needs one of these rights:
+ * - to view amounts, to edit or to settle, in the module of the document or contract
+ * - for a document that delivers a contract: one of the same rights in the contract's module
+ * - to add documents of any kind, or for a contract: to add contracts of this kind
+ * Always true for quotations, members' orders and other kinds of record.
  */
 export function canSendAmounts({ hasRight }: Context, deal: Pick<LinkedRecord, 'kind' | 'record'>): boolean {
   const modules = moneyModules(deal)

@@ -19,7 +19,8 @@ const statusTexts: Record<number, string> = {
 }
 
 /**
- * Returns whether goods of a document still have to be shipped or received. False until the document is closed and approved.
+ * Returns whether goods of a document still have to be shipped or received. Always false for quotations, tentative orders
+ * and documents that aren't approved yet.
  */
 export const hasPendingGoods = (book: Book, document: Document) =>
   document.order_status === orderStatuses.closed &&
@@ -90,8 +91,8 @@ const isAmountField = (name: string) =>
   ])).has(name)
 
 /**
- * Returns a copy of a reply in which `replacement` replaces all amounts, except in lists inside the reply. To hide the
- * amounts in lists, too, use `hideAllAmounts`.
+ * Returns a copy of a reply in which `replacement` replaces all amounts. Lists and objects inside the reply keep their
+ * amounts. To hide the amounts in lists, too, use `hideAllAmounts`.
  */
 export const hideAmounts = <Reply extends object>(reply: Reply, replacement = ''): Reply => ({
   ...reply,

@@ -32,7 +32,7 @@ import type { ModuleKey } from '../../../src/shared/rights'
 import { accountingDimensions } from '../masterData/accountingDimensions'
 import { netLineAmounts, linePrice } from '../goods/lineAmounts'
 import { goodsLineFields, resolveLineUnits, quantityInBaseUnit } from '../goods/goodsLines'
-import { priceMode, recordPriceHistory } from '../goods/priceHistory'
+import { priceMode, toPriceEntries } from '../goods/priceHistory'
 import { debtFlows } from '../money/debts'
 import { commissionFields } from './commissions'
 import { contractDeliveryEffects } from './contractLedgers'
@@ -353,7 +353,7 @@ const defineDocumentKind = (
 /** Returns the unit prices that a closed purchase sets: without tax, and before carriage and discount. */
 const purchasePrices = (purchase: Document) =>
   purchase.op_type === 1 && purchase.order_status === orderStatuses.closed
-    ? recordPriceHistory(
+    ? toPriceEntries(
         purchase,
         purchase.product_list.map(({ purchase_price: price, ...line }) => ({ ...line, price })),
       )

@@ -57,9 +57,10 @@ export const getInvoiceSide = (invoice: { invoice_type?: unknown }): InvoiceSide
 
 type Bill = StoredRecord<any> & { payee_id: number }
 /**
- * Returns the bill, debt or contract that an invoice covers, as `bill`. Refuses the request if there is none. `kindCode` is
- * 1 for income, 2 receivable, 3 expenditure, 4 payable, 5 contract. The returned `invoice_type` is 1 for an invoice to a
- * customer, 2 for one from a supplier.
+ * Returns the bill, debt or contract for which an invoice is entered. Refuses the request if there is none. `kindCode` is 1
+ * for income, 2 receivable, 3 expenditure, 4 payable, 5 contract. The result contains:
+ * - `bill` and `kind`: the record and its kind
+ * - `invoice_type` and `side`: 1 and 'income' for an invoice to a customer, 2 and 'expenditure' for one from a supplier
  */
 export function requireBillToInvoice(book: Book, id: string | undefined, kindCode: string | undefined) {
   for (const invoice_type of [1, 2] as const) {

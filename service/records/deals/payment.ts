@@ -76,9 +76,11 @@ export function parsePaymentAccounts(
 }
 
 /**
- * Parses from a request how a document is paid. Saves nothing. Refuses payments above `total` yuan. Result:
+ * Parses from a request how a document is paid. Saves nothing. Refuses payments above `total`, the amount in yuan that is
+ * left after a payment by member card. Result:
  * - `accounts`: the amounts paid from or to accounts
- * - `advance` and `pettyCash`: the amounts taken from the counterparty's advance and the employee's petty cash
+ * - `advance`: the amount taken from the counterparty's advance
+ * - `pettyCash`: the amount taken from the employee's petty cash
  * - `openAmount`: the unpaid rest, which becomes a debt
  */
 export function parsePayment(

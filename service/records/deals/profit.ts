@@ -26,10 +26,10 @@ export const canSeeProfit = (context: Context, module: ModuleKey) =>
   context.hasRight(moneyRight(module, 'viewfinanceinfo')) && priceVisibility(context).purchase
 
 /**
- * Returns the reply field `commission_edit`: '1' if the user can edit the profit of a document or contract, else '0'.
- * `module` is the module whose edit right the user needs.
+ * Returns `{ commission_edit }` for the `action_list` of a reply. The value is '1' if the user can edit the profit of a
+ * document or contract, else '0'. `module` is the module whose edit right the user needs.
  */
-export const profitEditFlag = (
+export const allowedProfitActions = (
   { hasRight, book }: Context,
   module: ModuleKey,
   kind: Kind,
@@ -62,9 +62,12 @@ interface ProfitOptions {
 }
 
 /**
- * Calculates the profit of a document or contract, with the income and expenses that it consists of. All amounts are
- * formatted texts in yuan, negative for a return. With `includesTax`, the tax of a sale counts as income. The tax is
- * calculated from `amountBeforeTax`, the total of the lines without tax, or by default from `deal.tax_amount`.
+ * Returns the profit of a document or contract, with the income and expenses behind it. Amounts are formatted texts in yuan.
+ * - `isSale`: false for a purchase, which has no sales income and no tax.
+ * - `isReturn`: true for a return. Its goods count as negative amounts.
+ * - `includesTax`: whether the tax of a sale counts as income.
+ * - `amountBeforeTax`: total of the lines without tax, from which the tax is calculated. By default, the tax is calculated
+ *   from `deal.tax_amount`.
  */
 export function calculateProfitSheet(
   book: Book,

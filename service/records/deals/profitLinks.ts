@@ -67,9 +67,10 @@ interface Deal extends HasProfitLinks {
 }
 
 /**
- * Lists the records of one type that users have included in the profit of a document or contract. Leaves out records that
- * the user can't see. `type`: 1 expenditures, 2 income, 3 payables, 4 receivables, 6 purchases. `amount` is the part of a
- * record that counts in the profit, in yuan. Expenses are positive, too.
+ * Lists the records of one type that users have included in the profit of a document or contract.
+ * - `type`: 1 expenditures, 2 income, 3 payables, 4 receivables, 6 purchases.
+ * - The result contains records that aren't approved yet, but none that the user can't see.
+ * - `amount` in the result is the part of a record that counts in the profit, in yuan. Expenses are positive, too.
  */
 export function listProfitLinks(book: Book, deal: Deal, type: ProfitLinkType): Linked[] {
   const kind = kinds.get(profitLinkKinds[type].kind)!
@@ -112,7 +113,10 @@ function amountCountedElsewhere(
 }
 
 /**
- * Returns the ids of linked records whose money already counts elsewhere in the profit. Users must not link such records.
+ * Returns the ids of linked records that would count twice in the profit of a document or contract. Call it when links are
+ * saved, to refuse these records:
+ * - records that belong to the deal itself, to its contract or to a linked purchase
+ * - bills that settle a debt of these deals, or a linked debt
  */
 export const findDoubleCountedLinks = (book: Book, deal: Deal): number[] =>
   deal.profit_links

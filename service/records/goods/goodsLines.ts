@@ -43,6 +43,7 @@ type GoodsLine = Values<typeof goodsLineFields>
 
 /**
  * Returns the units of a product, the base unit first.
+ * - `unit`: the name of the unit
  * - `ratio`: the number of base units in this unit
  * - `unitIndex`: 0 for the base unit, 1 to 3 for a unit in the product's fields `vice_unit1` to `vice_unit3`
  */
@@ -65,8 +66,8 @@ export function findProductUnit(product: Product, name: string) {
 }
 
 /**
- * Returns lines with the unit, its ratio, the product type and the specification filled in from their products. An empty
- * unit becomes the base unit. Refuses unknown units. A line keeps its ratio until its product or unit changes.
+ * Returns lines with `unit`, `ratio`, `product_type` and `spec` filled in from their products. An empty unit becomes the
+ * base unit. Refuses unknown units. If the ratio of a product's unit changes later, stored lines keep their old ratio.
  */
 export const resolveLineUnits = <Line extends GoodsLine>(book: Book, lines: Line[]): Line[] =>
   lines.map((line) => {
@@ -87,8 +88,8 @@ export const resolveLineUnits = <Line extends GoodsLine>(book: Book, lines: Line
   })
 
 /**
- * Returns the quantity of a line in the product's base unit. It is rounded, since 601 pieces are stored as 50.083333 boxes
- * of 12.
+ * Returns the quantity of a line in the product's base unit. The result is rounded: 50.083333 boxes of 12 pieces are 601
+ * pieces.
  */
 export function quantityInBaseUnit({ quantity, ratio }: Pick<GoodsLine, 'quantity' | 'ratio'>): number {
   const digits = Math.ceil(Math.log10(ratio || 1))

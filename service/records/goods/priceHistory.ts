@@ -59,8 +59,8 @@ function addManualPrice(
 }
 
 /**
- * Returns the manual prices to store with a product: the purchase prices that users have typed, now and earlier. Call it at
- * each save, before the product is stored.
+ * Returns the manual prices to store with a product: all purchase prices that users have typed, with their dates. Call it at
+ * each save, before the product is stored. `product` contains the new prices and the manual prices so far.
  * - A changed price is valid from today. In a new product, it is valid from the beginning.
  * - An emptied price ends the earlier manual prices today.
  */
@@ -115,10 +115,12 @@ interface PricingRecord {
   dated?: string
 }
 /**
- * Returns the prices that a purchase or a receipt from production adds to the price history. `price` is for the line's unit,
- * `ratio` the number of base units in this unit. Leaves out lines without a price or quantity.
+ * Converts the goods of a purchase or a production receipt to entries of the price history. Nothing is stored: return the
+ * entries from the kind's option `costPrices`. Goods without a price or quantity are left out.
+ * - `price`: for one unit of the line, in yuan.
+ * - `ratio`: the number of base units in this unit.
  */
-export function recordPriceHistory(
+export function toPriceEntries(
   { id: said, date, price_mode, dated }: PricingRecord,
   goods: { product_id: number; quantity: number; ratio: number; price: number }[],
 ): Price[] {
@@ -154,8 +156,8 @@ function latestPrice(book: Book, id: number, ratio: number): { price: number; da
 }
 
 /**
- * Updates the purchase prices of a product from the price history. The core calls it after each change of the history. With
- * `areCleared`, the history has changed because records were cleared. The product then keeps its purchase prices.
+ * Sets the purchase prices of a product to the latest prices in the price history. The core calls it after each change of
+ * the history. With `areCleared`, the product keeps its prices: the history has only changed because records were cleared.
  */
 export function updatePurchasePrices(id: number, book: Book, { areCleared = false } = {}): void {
   const kind = kinds.get('product')!
@@ -184,8 +186,8 @@ interface LegacyPriceFields {
   price_origins?: { place: number; typed: number; typed_since: string }[]
 }
 /**
- * Converts the price fields of a product from an older database to manual prices (`typed_prices`). The purchase prices stay
- * the same.
+ * Converts the price fields of a product from an older database to manual prices. Returns the fields to change: the new
+ * `typed_prices`, and undefined for the old fields. The core calls it when it migrates a database.
  */
 export function migrateManualPrices(
   product: ProductPrices & LegacyPriceFields,

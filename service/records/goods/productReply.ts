@@ -100,9 +100,9 @@ export function hidePrices(product: Product, context: Context): Product {
 }
 
 /**
- * Returns the sale price and the purchase price of a unit of a product, in yuan. `unitIndex` and `ratio` come from
+ * Returns the `sale_price` and the `purchase_price` of a product's unit, in yuan. `unitIndex` and `ratio` come from
  * `productUnits`. A unit without its own price costs `ratio` times the price of the base unit. If the base unit has no price
- * either, the result is ''.
+ * either, the price is ''.
  */
 export function unitPrices(product: Product, unitIndex: 0 | 1 | 2 | 3, ratio: number) {
   const multiplied = (price: number | '') => (price === '' ? '' : round(price * ratio, 8))
@@ -118,8 +118,9 @@ export function unitPrices(product: Product, unitIndex: 0 | 1 | 2 | 3, ratio: nu
 }
 
 /**
- * Returns the purchase price for a new document line with the unit `unitName`, in yuan. `isFromParts` is true if the product
- * has no price of its own. `price` is then the cost of its assembly parts.
+ * Returns the purchase price that a new document line with the unit `unitName` starts with.
+ * - `price`: the product's own price, or else the cost of its assembly parts, in yuan. 0 if neither is known.
+ * - `isFromParts`: true if the product has no price of its own.
  */
 export function defaultPurchasePrice(book: Book, product: Product, unitName: string) {
   const { unitIndex = 0, ratio = 1 } = findProductUnit(product, unitName) ?? {}

@@ -88,9 +88,9 @@ export function findSerialNumber(book: Book, product_id: number, serial_number: 
 }
 
 /**
- * Saves a serial number of a product. Check before that the serial number isn't in stock. `brings_itself` decides when it
- * comes into stock:
- * - undefined: when goods with this serial number are received
+ * Stores a serial number, and returns its record. Call it only for a serial number that isn't in stock. `brings_itself` says
+ * how the serial number comes into stock:
+ * - undefined: with a receipt, which the caller saves
  * - 1: immediately, for a piece that is already in stock
  * - 2: immediately, as part of the opening stock
  */
@@ -185,8 +185,9 @@ export const canLeaveWarehouse = (
   shippableSerialWarehouseIds(book, product_id, warehouse_id).includes(currentWarehouseId)
 
 /**
- * Returns how many pieces of a product in a warehouse have no serial number (`count`). `isWithoutAnySerial` is true if this
- * applies to all pieces there.
+ * Counts the pieces of a product in a warehouse that have no serial number.
+ * - `count`: number of these pieces
+ * - `isWithoutAnySerial`: true if the warehouse has such pieces, but no serial numbers of the product
  */
 export function warehouseStockWithoutSerial(book: Book, product_id: number, warehouse_id: number) {
   const { stockQuantity, serialCount } = stockAndSerialLookup(book, product_id)(warehouse_id)
@@ -219,12 +220,14 @@ export const togglesSerialNumbers = (old: Product, { is_serial_number }: Request
   is_serial_number !== undefined && Number(is_serial_number) !== old.is_serial_number
 
 /**
- * Saves the serial numbers of a product's opening stock. Call it after each save of a product. `oldProduct` is the product
- * before the save; omit it for a new product. For each warehouse, the form sends a field `product_sn_<id>` with serial
- * numbers, separated by commas:
- * - The field has to contain as many serial numbers as the opening stock has pieces.
- * - An empty field keeps the stored serial numbers, unless the opening stock is 0.
- * - If the save turns on serial numbers for an existing product, its pieces that are in stock now get the serial numbers.
+ * Saves the serial numbers that a product form contains for the opening stock. Call it after each save of the product.
+ * - `saved`: the product after the save. If it doesn't use serial numbers, nothing happens.
+ * - `fields`: the request. For each warehouse, `product_sn_<warehouse id>` contains serial numbers, separated by commas.
+ * - `oldProduct`: the product before the save. Omit it for a new product.
+ *
+ * Refuses a field if the number of serial numbers differs from the warehouse's opening stock. An empty field keeps the stored
+ * serial numbers, unless the opening stock is 0. If the save has switched on serial numbers for an existing product, the
+ * fields contain serial numbers of the pieces that are in stock now.
  */
 export function saveOpeningSerials(
   book: Book,
@@ -277,8 +280,9 @@ export function removeSerialNumbers(book: Book, product_id: number): void {
 }
 
 /**
- * Returns how many more serial numbers than pieces each product has in stock, by product id. Without a surplus, this is 0. A
- * stocktake can cause a surplus, because it doesn't record which serial numbers are missing.
+ * Returns the surplus of serial numbers for each product, by product id. The surplus is how many more serial numbers than
+ * pieces are in stock, or 0. Products without any serial numbers are left out. A stocktake can cause a surplus, because it
+ * doesn't record which serial numbers are missing.
  */
 export function countSurplusSerials(book: Book): Map<number, number> {
   const products = book.unrestricted.query<{ id: number; named: number; pieces: number }>(
@@ -291,8 +295,10 @@ export function countSurplusSerials(book: Book): Map<number, number> {
 }
 
 /**
- * Removes surplus serial numbers from stock, the newest first. Call it after documents were cleared. `surplusBefore` is the
- * result of `countSurplusSerials` before the clearing. This earlier surplus is kept.
+ * Removes surplus serial numbers from stock after documents were cleared: those for which there is no piece any more. Only
+ * serial numbers that were assigned to pieces already in stock are removed, the newest first.
+ * - `surplusBefore`: result of `countSurplusSerials` before the clearing. This earlier surplus is kept. By default, the whole
+ *   surplus is removed.
  */
 export function removeSurplusSerials(book: Book, surplusBefore = new Map<number, number>()): void {
   for (const [product_id, surplus] of countSurplusSerials(book)) {

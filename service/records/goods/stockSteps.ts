@@ -222,9 +222,11 @@ function remainingInBaseUnit(
 }
 
 /**
- * Returns the quantities of an order that still have to be received or shipped, by line id. Each quantity is in the line's
- * unit, but in base units for goods with serial numbers. Services have 0. For a returned sale, pass the `stepType`
- * 'saleReturn'.
+ * Returns how much of each line in an order still has to be received or shipped, by line id.
+ * - Goods that need serial numbers: quantity in base units.
+ * - Other goods: quantity in the unit of the line.
+ * - Services: 0.
+ * `stepType` only matters for a returned sale: pass 'saleReturn'.
  */
 export function remainingQuantities(
   book: Book,
@@ -247,10 +249,11 @@ export const listMovedSerials = (book: Book, order: Pick<AnyRecord, 'id'>) =>
   )
 
 /**
- * Receives or ships the remaining goods of an order, dated today. Returns the new stock step, or undefined if nothing moved.
- * Refuses serial numbers that can't be shipped or received. Products with serial numbers move only these pieces:
- * - `serials`: the pieces with these serial numbers, by line id
- * - `withoutSerial`: this many pieces without a serial number, by product id. The moved pieces are subtracted from this map.
+ * Receives or ships all remaining goods of an order today, as one stock step. Returns the stock step, or undefined if
+ * nothing moved.
+ * Goods that need serial numbers only move if these parameters contain them:
+ * - `serials`: the serial numbers to move, by line id. Refuses numbers that can't be received or shipped.
+ * - `withoutSerial`: how many pieces to move without a serial number, by product id. The map is reduced by the moved pieces.
  */
 export function addStockStep(
   book: Book,

@@ -58,10 +58,11 @@ export function pointsPaymentTerms(
 }
 
 /**
- * Reads from a request what the member card pays of a document. Refuses more than the total, and payments that the rules
- * don't allow.
- * - `balance`: yuan from the balance.
- * - `points`: points that pay `worth` yuan. For a return of goods, these points are given back.
+ * Parses from a request what a member pays for a document with his card. Refuses payments that the rules don't allow, or
+ * that exceed the unpaid amount. All values are 0 if the card isn't used.
+ * - `balance`: yuan paid from the balance
+ * - `points`: points spent. For a return, points given back: by default, as many as had paid for the returned goods.
+ * - `worth`: value of these points in yuan
  */
 export function parseCardPayment(book: Book, document: Document, fields: RequestFields): CardPayment {
   const { is_member_order, op_type, total_amount } = document
@@ -83,8 +84,8 @@ export function parseCardPayment(book: Book, document: Document, fields: Request
 }
 
 /**
- * Books what a document changes on the member's card. Call it when the document is closed. `card` comes from
- * `parseCardPayment`, and `accounts` are the payments with money.
+ * Updates the member's card when a sale or a return is closed. `card` comes from `parseCardPayment`, and the last parameter
+ * from `parsePayment`.
  * - Sale: deducts the balance and points that the member pays with, and adds the earned points and the sold packages.
  * - Return: gives back the points that had paid for the goods, and removes the earned points and the sold packages.
  */

@@ -3,7 +3,7 @@ import { type Book, balance, refuse } from '../../core'
 import type { AdvanceType } from '../../../src/shared/advanceOperations'
 import { billSides } from './bills'
 import { type Advance, advanceTypes, prepayable, prereceivable } from './advances'
-import { orderByApproval } from './approvalOrder'
+import { sortOwnerFirst } from './offsetOwner'
 
 /** The differences between advances received from counterparties and advances paid to them. */
 export const advanceSides = {
@@ -39,9 +39,12 @@ export const advanceBalance = (
 export const advanceOffsetType = 'PreReceivable_HG_PrePayable'
 
 /**
- * Offsets the advance received from a counterparty against the advance paid to the same counterparty. Both balances decrease
- * by `amount` yuan. `fields` are the other fields of an advance, such as `payee_id` and `date`. Returns the saved record of
- * one advance. A second record, for the other advance, is approved and deleted together with the returned record.
+ * Offsets the advances that a counterparty has paid and received against each other. Both balances decrease by `amount`
+ * yuan.
+ * - `fields`: the other fields of an advance, such as `payee_id` and `date`.
+ * - Saves one record for each of the two advances, and returns the first. The second record is approved and deleted
+ *   together with the first.
+ * - Refuses an `amount` of 0 or less.
  */
 export function offsetAdvances(
   context: Context,
@@ -55,7 +58,7 @@ export function offsetAdvances(
     amount: -amount,
   }
   const { prereceivable, prepayable } = advanceSides
-  const [first, second] = orderByApproval<AdvanceSide>(context.book, [prereceivable, prepayable], deduction)
+  const [first, second] = sortOwnerFirst<AdvanceSide>(context.book, [prereceivable, prepayable], deduction)
   const saved = context.book.save(first.kind, deduction)
   context.book.setOwned(saved, second.kind, [deduction])
   return saved

@@ -50,7 +50,9 @@ export function saveBill(context: Context, side: BillSide, fields: BillFields, d
   return bill
 }
 
-/** Refuses a bill whose handling charge exceeds its amount, unless the user has the right to add bills. */
+/**
+ * Throws a refusal if a bill's handling charge exceeds its amount. Users with the right to add bills may save such a bill.
+ */
 export function requireChargeWithinAmount({ hasRight }: Context, { module }: BillSide, bill: Bill): void {
   const parts = bill.paytype_list.length ? bill.paytype_list : [bill]
   const isAboveAmount = parts.some(({ money, charge_amount }) => charge_amount > Math.max(money, 0))

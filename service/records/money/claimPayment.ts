@@ -71,8 +71,9 @@ export function toClaimDetailReply(claim: ExpenseClaim, context: Context) {
 
 /**
  * Checks an expense bill that pays an expense claim, and updates the employee's petty cash list. Call it right after the
- * bill was saved: a refusal undoes the save. Refuses the bill if the claim isn't approved, or if the bill exceeds the unpaid
- * part of the claim.
+ * save of a bill with `relation_type` 2. Throws a refusal, which undoes the save, in these cases:
+ * - The claim isn't approved.
+ * - The bill exceeds the unpaid part of the claim.
  */
 export function applyClaimPayment(book: Book, bill: Bill): void {
   const { id, relation_id, money } = bill

@@ -7,9 +7,10 @@ interface Bill {
 }
 
 /**
- * Returns the debts that the copy of a bill settles in another book, with the amounts in yuan.
- * - The ids are those of the original debts. Debts that have no copy in the other book are left out.
- * - Only payments since the debt was copied are included, up to the open amount of the copied debt.
+ * Returns the `settled_list` for the copy of a bill in another book: the debts that the copy settles.
+ * - `id`: id of the original debt. `copyRecord` replaces it with the id of the copied debt.
+ * - `money` and `bad_amount`: what the bill has paid and written off since the debt was copied, in yuan.
+ * Both amounts together are limited to the open amount of the copied debt. Debts without a copy are left out.
  */
 export const copySettledDebts = (
   { id: bill, settled_list }: Bill,

@@ -96,11 +96,12 @@ export function counterpartyBalance(
 }
 
 /**
- * Returns a function that checks whether a counterparty has a balance above 0. Pickers use it to offer only these
- * counterparties. `balanceType` is a code such as 'receive_debt' (open receivables). Returns undefined if the picker should
- * offer all counterparties:
- * - The code is unknown, or belongs to an operation that increases the balance.
- * - The user may neither see nor use such balances.
+ * Returns a filter that accepts counterparties with a balance above 0, so that a picker offers only these.
+ * - `balanceType`: code of the balance, such as 'receive_debt' (open receivables).
+ *
+ * Returns undefined if the picker should offer all counterparties:
+ * - The code is unknown, or means an operation that increases the balance, such as 'pre_pay' (payment of an advance).
+ * - The user has no right to see such balances, and none to add records that change them.
  */
 export function createBalanceFilter(
   context: Context,
@@ -118,9 +119,9 @@ export function createBalanceFilter(
 }
 
 /**
- * Returns how much will be deducted from counterparties' balances once all pending records are approved. The map contains
- * yuan by counterparty id. Counterparties without deductions are missing. `balanceType` is a code such as 'receive_debt'
- * (open receivables).
+ * Returns how much the records that await approval will deduct from balances of counterparties. The map contains yuan by
+ * counterparty id. Counterparties without such deductions are missing.
+ * - `balanceType`: code of the balance, such as 'receive_debt' (open receivables). For an unknown code, the map is empty.
  */
 export function pendingDeductions(
   book: Book,

@@ -14,8 +14,9 @@ interface OffsetOptions {
 }
 
 /**
- * Offsets a credit against the open debts of the same counterparty, and returns the saved offset. A credit is a debt below
- * 0, such as the refund for returned goods. If the credit exceeds these debts, the rest of the credit stays open.
+ * Uses a credit to settle open debts of the same counterparty, and returns the saved offset. A credit is a debt below 0,
+ * such as the refund for returned goods. The part of the credit that exceeds the debts stays open. Without open debts,
+ * that's the whole credit.
  * - `firstDebtId`: id of the debt to settle first.
  * - `owner`: a document. The offset is approved and deleted together with this document.
  */

@@ -19,9 +19,9 @@ const sharedFields = [
 ] as const
 
 /**
- * Copies the date, account and other shared fields of a changed bill to the other bill of an offset. An offset of
- * receivables against payables consists of an income bill and an expense bill. Refuses a new amount or counterparty. Does
- * nothing if the bill belongs to no offset.
+ * Updates the other bill of an offset after `bill` was changed. An offset of receivables against payables consists of an
+ * income bill and an expense bill. Copies the date, the account and other shared fields. Refuses if the amount or the
+ * counterparty was changed. Does nothing if `bill` belongs to no offset. `kind` is the kind of `bill`.
  */
 export function syncOffsetBill(book: Book, { kind }: BillSide, bill: Bill): void {
   const other = kind === income ? expenditure : income

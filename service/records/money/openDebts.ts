@@ -59,10 +59,12 @@ export const canOverpay = ({ settings }: Book, open: number, wasOverpaid = false
   open > 0 && (wasOverpaid || settings.receivable_payable_balance_minus === 1)
 
 /**
- * Refuses amounts in `settled` that are below 0 or exceed the open amount of their debt. `openDebts` comes from
- * `findOpenDebts`. `debtTitle` is the word for the debts in the message, such as 应收款.
- * - `isPayment`: the amounts are a payment, which may exceed the open amount if the company's settings allow this.
- * - `wasOverpaid`: the payment already exceeded the open amount when it was last saved, and may do so again.
+ * Refuses to settle more of a debt than its open amount. Also refuses amounts below 0.
+ * - `debtTitle`: the word for the debts in the message, such as 应收款.
+ * - `openDebts`: the open debts of the counterparty, from `findOpenDebts`.
+ * - `settled`: the amounts to check.
+ * - `isPayment`: true for a payment. It may exceed the open amount if the company's settings allow this.
+ * - `wasOverpaid`: true if this payment has overpaid a debt before. It may then do so again, whatever the settings are.
  */
 export function requireWithinOpenAmounts(
   book: Book,

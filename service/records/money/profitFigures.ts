@@ -248,9 +248,13 @@ const sumQuery = ({ rows, rowsWithGroup }: FigureQuery) =>
     : '')
 
 /**
- * Returns the sums of the profit figures, such as income and charges. There is one row for each figure of each group.
- * `grouping` is the field by which records are grouped, such as 'project_id'. In each row, `of` is the value of that field,
- * or 0 for records without a value.
+ * Returns the profit figures of each project, department, category or account, in yuan. Each row contains one figure of one
+ * group:
+ * - `figure`: the name of the figure, such as 'total_income'.
+ * - `amount`: the sum of the figure.
+ * - `of`: the group, such as the id of a project. 0 for records without a group.
+ *
+ * `grouping` is the field by which records are grouped, such as 'project_id'.
  */
 export const sumFigures = (book: Book, criteria: ProfitCriteria, grouping: FigureGrouping) =>
   book.query<FigureSum>(
@@ -265,7 +269,7 @@ const noFigures = Object.fromEntries(Object.keys(profitSigns).map((name) => [nam
 /**
  * Returns the profit figures of each project, department, category or account, in yuan. `grouping` is the field by which
  * records are grouped, such as 'project_id'. The keys of the map are the values of that field. The key 0 is for records
- * without a value.
+ * without a value. Groups without any figure are missing in the map.
  */
 export function calculateFiguresByGroup(
   book: Book,

@@ -26,8 +26,9 @@ export const taskCostEffects = (side: string, record: TaskLink, amount: number):
   isForTask(side, record) ? [{ ledger: 'taskBills', item: record.relation_id, amount }] : []
 
 /**
- * Refuses a bill or debt for an outsourcing task that the user can't see. `kindName` is the kind of `record`, such as
- * 'payable'. For a changed record, pass the old one as `previous`: the task is then checked only if it has changed.
+ * Throws a refusal if a bill or debt belongs to an outsourcing task that the user can't see.
+ * - `kindName`: the kind of `record`: 'expenditure' or 'payable'. Records of other kinds have no task, and always pass.
+ * - `previous`: the record before a change. If it belongs to the same task, nothing is checked.
  */
 export function requireVisibleTask(
   book: Book,

@@ -66,8 +66,8 @@ export const hasValidInterval = ({ reminder_mode }: Reminder) => reminder_mode i
 type ReminderSchedule = Pick<Reminder, 'reminder_time' | 'reminder_mode' | 'is_repeat'>
 
 /**
- * Returns the first date on or after `from` on which a reminder is due (YYYY-MM-DD). Returns undefined if the reminder was
- * due before `from` and doesn't repeat. A reminder for the 31st is due on the last day of shorter months.
+ * Returns the next date on which a reminder is due (YYYY-MM-DD), which can be `from` itself. Returns undefined if the
+ * reminder doesn't repeat and was due before `from`. A reminder for the 31st is due on the last day of shorter months.
  */
 export function nextReminderDate(
   { reminder_time, reminder_mode, is_repeat }: ReminderSchedule,
@@ -91,8 +91,8 @@ export function nextReminderDate(
 const msPerDay = 86_400_000
 
 /**
- * Returns the ids of repeating reminders that are due again from `from` to `to` (YYYY-MM-DD, both included). Only pending
- * reminders that were first due before `from` are included. Without `to`, there is no last date.
+ * Returns the ids of pending reminders that are due again from `from` to `to` (YYYY-MM-DD, both included). Reminders whose
+ * first date is `from` or later are left out. Without `to`, the period has no end.
  */
 export const recurringReminderIds = (
   book: Book,
@@ -111,8 +111,8 @@ export const recurringReminderIds = (
     .map(({ id }) => id)
 
 /**
- * Returns how many pending reminders are due in the week and in the month of the date `today` (YYYY-MM-DD). Weeks begin on
- * Monday.
+ * Returns how many pending reminders are due in the `week` and in the `month` of the date `today` (YYYY-MM-DD). Weeks begin
+ * on Monday.
  */
 export function countPendingReminders(book: Book, today: string) {
   const time = Date.parse(today)

@@ -15,14 +15,14 @@ export const scopedApproversField = ({ audit_type }: Pick<AuditSetting, 'audit_t
 /**
  * Returns all departments or all projects, each with its approvers.
  * - `field`: 'dept_audit_user_list' for departments, 'project_audit_user_list' for projects.
- * - `stored`: the saved approvers. A department or project that is missing there has no approvers.
- * - `is_enabled`: 1 leaves out paused projects.
+ * - `stored`: the saved approvers. Departments and projects that are missing there get an empty `user_list`.
+ * - `is_enabled`: pass 1 to leave out paused projects.
  */
 export function listScopedApprovers(
   book: Book,
   field: ReturnType<typeof scopedApproversField>,
   stored: ScopedApprovers[],
-  is_enabled?: number,
+  is_enabled?: 1,
 ): ScopedApprovers[] {
   const items =
     field === 'project_audit_user_list'

@@ -15,8 +15,8 @@ export const getFounder = (company: Book): User =>
   company.all(users, { where: { user_type: 1 }, order: 'id', limit: 1 })[0]!
 
 /**
- * Returns the user with this id. Refuses if the signed-in user may not manage this user: the administrator can manage all
- * users, other users only themselves.
+ * Returns the user with this id, if the signed-in user may manage this user. The administrator can manage all users, other
+ * users only themselves. Otherwise, and for an unknown id, throws a refusal.
  */
 export function getManageableUser({ company, user }: Context, id: string | undefined): User {
   if (user.user_type !== 1 && Number(id) !== user.id) refuse('本账号暂无权限')
@@ -43,8 +43,8 @@ export const getAccountBooks = ({ company }: Pick<Context, 'company'>) =>
   company.all(accountBook, { order: 'id' }).map(({ id }) => new Book(company.db, id, company.actor))
 
 /**
- * Runs `change` and returns its result. Use it for every change of users, roles or rights. If other users can open an
- * account book afterwards, its pending approvals are reassigned to the current approvers.
+ * Runs `change` and returns its result. Use it for every change of users, roles or rights. If the change gives or takes away
+ * access to an account book, the book's pending approvals are reassigned.
  */
 export function changeAccess<T>(context: Pick<Context, 'company'>, change: () => T): T {
   const userIdsWithAccess = (book: Book) =>

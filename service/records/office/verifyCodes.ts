@@ -30,8 +30,8 @@ function validCodes(db: Db) {
 const messageTimes = new WeakMap<Db, Map<string, number[]>>()
 
 /**
- * Counts a text message to a mobile number, and refuses the message if there were too many. Call it before each message.
- * After five messages within an hour, the next one is refused until 12 minutes after the latest.
+ * Refuses a text message if the mobile number has received too many, otherwise counts the message. Call it before each
+ * message. After five messages within the last hour, the messages to a number must be 12 minutes apart.
  */
 export function limitMessages(db: Db, mobile: string): void {
   const timesByMobile = messageTimes.get(db) ?? new Map<string, number[]>()
@@ -55,8 +55,8 @@ export function createCode(db: Db, key: string, digits: number): string {
 }
 
 /**
- * Returns the entry stored under `key` if `enteredCode` is correct, else undefined. Only the first five calls for a code can
- * succeed.
+ * Returns the entry stored under `key` if `enteredCode` is correct, else undefined. A code can be checked five times, also
+ * after a correct check.
  */
 export function checkCode(db: Db, key: string, enteredCode: string | undefined): Code | undefined {
   const stored = validCodes(db).get(key)

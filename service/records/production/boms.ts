@@ -82,8 +82,8 @@ export const bomMaterial = defineKind(
 )
 
 /**
- * Renames the units of a product in the bills of materials and assembled products that contain it. Call it after the product
- * was saved. Also stores the old names in the product, because existing documents still use them.
+ * Replaces renamed units of a product in bills of materials and assembled products. Call it after the product was saved. The
+ * product also stores the old names, because existing documents still use them.
  */
 export function updateRenamedUnits(book: Book, oldProduct: Product, newProduct: Product): void {
   const units = productUnits(newProduct)

@@ -16,7 +16,7 @@ import {
   text,
 } from '../../core'
 import { goodsLineFields, stockMovementQuantity } from '../goods/goodsLines'
-import { priceMode, recordPriceHistory } from '../goods/priceHistory'
+import { priceMode, toPriceEntries } from '../goods/priceHistory'
 import { warehouse } from '../goods/products'
 import { stockFlowNames, isKeptInStock, stockFlows } from '../goods/stockLedger'
 import {
@@ -127,7 +127,7 @@ function productionCostPrices(receipt: TaskMove): Price[] {
   const { role, direction } = flowDetails(receipt)
   if (role !== 'product' || direction !== 1) return []
   const isFromSupplier = receipt.flow === stockFlows.outProduct
-  return recordPriceHistory(
+  return toPriceEntries(
     receipt,
     receipt.lines.map(({ product_id, quantity, ratio, price, cost }) => ({
       product_id,
@@ -204,9 +204,10 @@ interface ProductLine extends Values<typeof goodsLineFields> {
 }
 
 /**
- * Returns a function that calculates how much of a material can be moved, in the unit of its line.
- * - `direction` 1: from the warehouse to the task. Without `warehouseId`, this is 0 for goods that are kept in stock.
- * - `direction` 2: from the task back to a warehouse.
+ * Returns a function that calculates the largest quantity of a material that can be moved, in the unit of its line.
+ * - `direction` 1, from the warehouse to the task: what the task still needs, but no more than the warehouse has in stock.
+ *   Without `warehouseId`, this is 0 for goods that are kept in stock.
+ * - `direction` 2, from the task back to a warehouse: what the task has received and not used.
  */
 export function maxMaterialQuantity(
   book: Book,
@@ -256,9 +257,10 @@ const nothingToMoveErrors: Partial<Record<GoodsRole, [string, string]>> = {
 
 /**
  * Moves goods between a running task and a warehouse, and returns the saved stock movement.
- * - `direction` 1: materials go to the task, products go into stock.
- * - `direction` 2: materials or products are returned.
- * - `linesToMove`: lines with the quantity 0 are left out. Refuses a quantity above `maxQuantity` or above the stock.
+ * - `role`: 'material', 'product' or 'byproduct'.
+ * - `direction`: 1 moves materials to the task, and products or by-products into the warehouse. 2 moves them back.
+ * - `linesToMove`: lines of the task, each with the `quantity` to move. Lines with the quantity 0 are left out.
+ * Refuses a quantity above the line's `maxQuantity` or above the stock. Also refuses if all quantities are 0.
  */
 export function moveTaskGoods(
   book: Book,

@@ -303,7 +303,7 @@ export function requireRunningTask(task: Task, { allowVoid = false } = {}): void
     refuse(notRunningMessages[state]!)
 }
 
-/** Returns the task with this id and its kind. Refuses if the task isn't running. */
+/** Returns the task with this id and its kind. Refuses if there is no such task, or if the task isn't running. */
 export function getRunningTask(book: Book, id: number | string | undefined): { kind: TaskKind; task: Task } {
   const kindAndTask = getTask(book, id)
   requireRunningTask(kindAndTask.task)

@@ -166,8 +166,11 @@ export function markWorkUnpaid(book: Book): void {
 export const procedureStates = { waiting: 1, running: 2, ended: 3 }
 
 /**
- * Returns a function that returns the state of a procedure in a running task: 1 waiting, 2 running, 3 ended. `procedures`
- * are all procedures of the task. In a task with a fixed order, a procedure waits until all earlier procedures have ended.
+ * Returns a function `(procedure)` that returns the state of a procedure in a running task. `procedures` are all procedures
+ * of the task. States:
+ * - 1 waiting: an earlier procedure hasn't ended. Only in tasks with a fixed order (`is_in_order` 1).
+ * - 2 running
+ * - 3 ended
  */
 export const createProcedureStateGetter =
   ({ is_in_order }: { is_in_order: number }, procedures: TaskProcess[]) =>

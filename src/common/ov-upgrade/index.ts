@@ -29,8 +29,10 @@ export let close = () => {}
 let isOpen = false
 
 /**
- * Opens the upgrade dialog, which offers to install a new version of the app. Without a `url` in the options, shows an error
- * message instead.
+ * Opens the upgrade dialog, which offers to install a new version of the app. Resolves when the dialog is open, not when it
+ * closes.
+ * - Does nothing without `options`, or if the dialog is already open.
+ * - Without a `url` in the options, shows an error message instead.
  */
 export async function show(options?: UpgradeOptions) {
   if (isOpen || !options) return
@@ -54,8 +56,8 @@ export async function show(options?: UpgradeOptions) {
 let hasChecked = false
 
 /**
- * Checks whether there is a new version of the app, and offers to install it. With `repeat` false, does nothing if the app
- * has checked before.
+ * Opens the upgrade dialog if there is a new version of the app. Otherwise, or if the check fails, shows nothing. With
+ * `repeat` false, checks only if the app hasn't checked since it was started.
  */
 export async function checkUpdate(repeat = true) {
   if (hasChecked && !repeat) return

@@ -20,9 +20,9 @@ interface AddAction {
 const addActions = shallowReactive(new Map<Page, AddAction>())
 
 /**
- * Registers the label and the action of the current page's add button.
- * - `<AddButton>` calls this function itself. Call it only in a page with a button of its own.
- * - `isShownInList` of the result is true while an empty list shows the button. The page can then hide its own.
+ * Registers what the add button of the current page does. An empty list then shows the same button.
+ * - Call this function only in a page with an add button of its own. `<AddButton>` calls it itself.
+ * - Returns an object whose `isShownInList` is true while an empty list shows the button. The page should then hide its own.
  */
 export function provideAddAction(label: () => string, run: () => unknown) {
   const page = usePage()
@@ -33,8 +33,9 @@ export function provideAddAction(label: () => string, run: () => unknown) {
 }
 
 /**
- * Returns a function that returns the page's add action (`label` and `run()`), so that an empty list can show it as a
- * button. Without an add action, returns undefined. While `emptyList` is visible, the page's own add button is hidden.
+ * Lets an empty list show the page's add button. Returns a function that returns the button's `label` and `run()`, or
+ * undefined if the page has no add button. `emptyList` is the template ref of the list's element. While this element is
+ * visible, the page hides its own add button.
  */
 export function useAddAction(emptyList: Readonly<ShallowRef<HTMLElement | null>>) {
   const page = usePage()

@@ -45,11 +45,12 @@ interface EditorData extends ScopedApprovers {
 }
 
 /**
- * Returns a function `edit(type, index, rules)`. It opens the page for the approvers of one department or project.
+ * Returns a function `edit(type, index, rules)` that opens the editor for the approvers of a department or project. When the
+ * user saves, the new approvers are written to `getEntries(type)[index]`.
  * - `type`: 1 department, 2 project.
- * - `index`: position of the department or project in `getEntries(type)`.
- * - `rules`: approval rules that the page shows at first.
- * - `changes`: what the user's save changes in this entry: approvers and rules ('all'), or only the approvers.
+ * - `getEntries(type)` returns the entries of all departments or projects.
+ * - `rules`: the approval rules with which the editor opens.
+ * - `changes`: 'all' also writes the approval rules to the entry, 'approvers' doesn't.
  */
 export function useScopedApproversEditor(
   getEntries: (type: 1 | 2) => ScopedApprovers[],

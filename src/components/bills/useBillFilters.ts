@@ -22,11 +22,11 @@ const sorting = filterMenu(
   [3, '更新时间排序'],
 )
 /**
- * Provides the filters of a list of income or expense bills.
+ * Returns the filters for a list of income or expense bills.
  * - `menus` and `selected` (as `v-model`) are for `<FilterBar>`.
  * - `requestFields()` returns the fields to send when the list is loaded.
- * - `isUnfiltered()` returns whether the user has selected nothing.
- * - `isPlain`: without a filter by period.
+ * - `isUnfiltered()` returns whether the list is neither filtered nor sorted.
+ * With `isPlain`, the user can sort the list, but not filter it by period.
  */
 export function useBillFilters(
   { label, categoryType, classifyType, advanceAccount, filterFlag }: BillSide,

@@ -24,7 +24,11 @@ export interface CategoryNode {
 
 export const isNotDeleted = ({ is_delete }: CategoryNode) => Number(is_delete) === 0
 
-/** Shows the children of a category, or hides them if they are shown. Hides the children of its `siblings`. */
+/**
+ * Expands a category in the tree, or collapses it if it is expanded. Collapses all other categories of the same level.
+ * - `siblings`: all categories of this level, including `node`.
+ * - `show`: true always expands the category, false always collapses it.
+ */
 export function toggleCategory(node: CategoryNode, siblings: CategoryNode[], show = node.is_select !== 1) {
   for (const sibling of siblings) sibling.is_select = 0
   node.is_select = show ? 1 : 0

@@ -13,9 +13,9 @@ const offsets = {
 export type OffsetType = keyof typeof offsets
 
 /**
- * Opens the form that offsets two balances of a counterparty against each other.
- * - `actionName` names the two balances, such as 'Receivable_HG_Payable' for receivables and payables.
- * - If the user lacks the right to add both, shows a message and returns false.
+ * Opens the form that offsets two balances of a counterparty against each other. Returns whether the user has the necessary
+ * rights. If not, shows a message instead. `actionName` names the two balances, such as 'Receivable_HG_Payable' for
+ * receivables and payables.
  */
 export function goDebtAccount(actionName: OffsetType): boolean {
   const allowed = offsets[actionName].every((module) => getPms(module as ModuleKey, 'add'))

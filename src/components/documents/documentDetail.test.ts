@@ -5,7 +5,7 @@ vi.mock('@/shell/pages', async (load) => ({ ...(await load<object>()), openPage 
 const {
   documentDetailRows: factsOf,
   toLineRecord: goodsOf,
-  linkedRecordSections: linkedTo,
+  documentRecordSections: linkedTo,
 } = await import('./documentDetail')
 const { detailSides } = await import('./detailSides')
 const { sales, purchase } = detailSides

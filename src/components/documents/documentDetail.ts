@@ -19,10 +19,10 @@ type Section = { title: string; records: LinkedRecord[] }
 const isPositive = (value: unknown) => Number(value) > 0
 
 /**
- * Returns the rows (label and value) for the detail page of a document.
+ * Returns the rows for the detail page of a document, each with label, value and condition.
  * - `first`: rows for the top of the page. `more`: rows for below the goods.
  * - `op_type`: 1 sale or purchase, 2 return.
- * - `canSeeAmounts`: false leaves out rows with amounts.
+ * - `canSeeAmounts`: false hides rows with amounts. Hidden rows stay in the arrays, and `<DetailRows>` skips them.
  */
 export function documentDetailRows(
   info: Document,
@@ -103,11 +103,12 @@ export function toLineRecord(
 }
 
 /**
- * Returns the sections of a document's detail page that list linked records, such as debts, bills, returns and contracts.
+ * Returns the sections of a detail page that list records linked to a document or contract, such as debts and bills.
  * - `op_type`: 1 sale or purchase, 2 return.
- * - `canSeeAmounts`: whether linked orders and returns show their amounts.
+ * - `canSeeAmounts`: false hides the amounts of linked orders and returns.
+ * - Sections without records are included. `<RecordPage>` hides them.
  */
-export function linkedRecordSections(
+export function documentRecordSections(
   info: Document,
   side: DetailSide,
   op_type: OpType,

@@ -19,8 +19,8 @@ export type HeadField =
 export type HeadRows = Partial<Record<HeadField, string>>
 
 /**
- * Returns the labels of an order form's rows by field, in the order of the rows. The rows for counterparty and goods aren't
- * included.
+ * Returns the rows of an order form: the label of each field, in display order. `employeeLabel` is the label of the field
+ * `employee`. The row for the counterparty isn't included: `{ payee: '来往单位', ...orderHeadRows('销售员') }` adds it.
  */
 export const orderHeadRows = (employeeLabel: string): HeadRows => ({
   date: '时间',
@@ -54,8 +54,9 @@ export const emptyHead = () => ({
 export type DocumentHead = ReturnType<typeof emptyHead>
 
 /**
- * Returns the request fields for the form fields that `rows` contains. A row such as `warehouse` gives `warehouse_id` and
- * `warehouse_name`.
+ * Returns the request fields of a document form, without its lines of goods. `rows` are the rows that the form shows, such
+ * as `orderHeadRows(…)`. For example, the row `date` gives the field `date`, and the row `warehouse` gives `warehouse_id`
+ * and `warehouse_name`.
  */
 export const headRequestFields = (form: DocumentHead, rows: HeadRows) =>
   Object.fromEntries(

@@ -70,10 +70,10 @@ export function lineRequestFields(pricing: LinePricing, line: GoodsLine) {
 }
 
 /**
- * Converts a line of a sales or purchase form to request fields. `mode` says what the form does:
- * - 'stored' edits a stored document: the line keeps its id.
- * - 'refund' creates a return: `refund_product_id` references the line of the original document.
- * - Any other mode creates a document: the line is new.
+ * Converts a line of a sales or purchase form to request fields. Its ids depend on the `mode` of the form:
+ * - 'stored' (edits a document): `id` is the id of the stored line.
+ * - 'refund' (returns goods): `id` is 0, and `refund_product_id` is the id of the line that is returned.
+ * - 'new', 'copy' and 'convert': `id` is 0.
  */
 export const documentLineRequestFields = (
   pricing: LinePricing,

@@ -17,8 +17,9 @@ export const emptyOrderForm = () => ({
 export type OrderForm = ReturnType<typeof emptyOrderForm>
 
 /**
- * Converts the fields of an order form to request fields, without its lines. The discount is limited to the total of the
- * goods (`lines`) and the carriage.
+ * Converts the fields of an order form to request fields, without its lines.
+ * - `pricing`: contains the names of the lines' fields for price and tax rate, as a `FormSide` does.
+ * - `lines`: the goods. The discount is limited to their total with the carriage.
  */
 export function orderRequestFields(pricing: LinePricing, form: OrderForm, lines: GoodsLine[]) {
   const { have_payee_project, to_warehouse_id, to_warehouse_name, ...head } = form

@@ -25,8 +25,8 @@ export function toReturnableOrder(order: Row): Row {
 }
 
 /**
- * Calculates how much of an order's carriage and discount is refunded for the returned lines. The first parameter is the
- * result of `toReturnableOrder`.
+ * Returns the `carriage` and `discount_amount` that are refunded for the returned lines of an order. The first parameter is
+ * the result of `toReturnableOrder`.
  */
 export function calculateReturnedCharges(
   { product_list, carriage, discount_amount }: Row,
@@ -50,10 +50,12 @@ export const maxReturnQuantity = ({ product_list }: Row, { gid }: GoodsLine): nu
   (product_list as Row[]).find(({ id }) => isSameValue(id, gid))?.quantity ?? Infinity
 
 /**
- * Returns the lines of a return form, linked to the lines of the original order. Call it after the user has added goods.
- * - Added goods are linked to the order's line with the same product and unit.
- * - A quantity above what can still be returned becomes a separate line without a link.
+ * Links the lines of a return form to the lines of the original order, and returns all lines for the form. Call it after the
+ * user has added goods to the form.
+ * - A line is linked to the order's line with the same product and unit.
+ * - If more is returned than the order's line allows, the excess becomes a separate line without a link.
  * - `order` is the result of `toReturnableOrder`.
+ * - `toFormLine` converts a line of the order to a line of the form.
  */
 export function linkReturnLines(
   order: Row,

@@ -35,8 +35,10 @@ export const calculateSalesLineTotal = (line: GoodsLine) =>
   ]).total
 
 /**
- * Converts a sales line for the panel in which the user edits its prices. Prices and rates become texts for inputs.
- * `roundsToCents` returns whether the unit price with tax is rounded to cents, by default never.
+ * Converts a line of a sales form for the panel in which the user edits its prices. Prices and rates become texts for
+ * inputs. Adds two prices:
+ * - `actual_sale_price`: unit price before discount and tax
+ * - `sale_tax_rate_all_price`: unit price with discount and tax, rounded to cents if `roundsToCents()` returns true
  */
 export function toEditedPrices<Line extends GoodsLine>(line: Line, roundsToCents = neverRounds): Line {
   const opened = {
@@ -55,8 +57,10 @@ export function toEditedPrices<Line extends GoodsLine>(line: Line, roundsToCents
 }
 
 /**
- * Recalculates the other prices of `line` after the user has changed `editedField` in the price panel. `roundsToCents`
- * returns whether the unit price with tax is rounded to cents, by default never.
+ * Changes the other prices in `line` after the user has edited one of them in the price panel.
+ * - `line`: the line from `toEditedPrices`. It is changed in place.
+ * - `editedField`: the field that the user has edited.
+ * - `roundsToCents`: returns whether the unit price with tax is rounded to cents, by default to 8 decimals.
  */
 export function updateDependentPrices(line: GoodsLine, editedField: PriceField, roundsToCents = neverRounds) {
   const rateOf = (discount: number) => {

@@ -38,19 +38,20 @@ interface GoodsFormOptions<Head extends object> extends Omit<SaveOptions, 'servi
 }
 
 /**
- * Provides a form with lines of goods, attachments and custom fields, and loads the stored record into it.
- * - `form`: the fields other than the lines.
+ * Provides a form with lines of goods, such as a stock transfer. Loads the stored record into the form, and saves the form.
+ * - `form`: the fields of the form, without the lines.
  * - `attached`: the attachments.
  * - `record`: the loading state, see `useRecord`.
- * - `save.run()` runs the checks and sends the whole form. `save.run({ extraFields: { status: 1 } })` also sends other fields.
+ * - `save.run()` checks the form and sends it with its lines, attachments and custom fields, see `useSave`.
  *
  *     const lines = useFormLines('transfer_select_goods')
  *     const { form, attached, record, save } = useGoodsForm({
- *       head: emptyHead(),
+ *       head: { warehouse_id: 0, remark: '' }, // the empty fields
  *       load: { action: 'GetAllocationInfo', info: 'allocationInfo', fields: () => ({ allocationId: id }), exists: id > 0 },
- *       lists: { product: { lines, toFormLine: (stored) => ({ … }), toRequestLine: (line) => ({ … }) } },
+ *       lists: { product: { lines, toRequestLine: (line) => ({ product_id: line.id, quantity: line.value_num }) } },
+ *       checks: (form) => [[!form.warehouse_id, '请选择仓库']],
  *       action: 'SaveAllocation',
- *       …
+ *       fields: (form) => ({ ...form, allocationId: id }),
  *     })
  */
 export function useGoodsForm<Head extends object>(options: GoodsFormOptions<Head>) {

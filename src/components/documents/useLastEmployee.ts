@@ -8,7 +8,9 @@ type Party = Pick<DocumentHead, 'payee_id' | 'employee_id' | 'employee_name'>
 /**
  * Fills in the employee who last served the counterparty, whenever the user selects another counterparty in `form`.
  * - `order_type`: where to look for the employee. 1 sales, 2 purchases, 11 all documents and contracts.
- * - The returned function keeps the employee of a loaded record. Call it with the id of the record's counterparty.
+ *
+ * Returns a function for forms that load a stored record. Call it with the record's `payee_id`, so that the record's employee
+ * isn't replaced.
  */
 export function useLastEmployee(form: Party, order_type: 1 | 2 | 11) {
   let currentPayeeId = 0

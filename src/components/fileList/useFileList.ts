@@ -7,9 +7,10 @@ const maxMegabytes = 100
 
 /**
  * Returns functions that add files to `files` and remove them.
- * - `add(newFiles)` adds and uploads files. It skips names that are already in the list.
- * - `remove(entry)` removes a file, also one whose upload has failed.
- * Files above 100 MB, or more than `limit()` files, are refused with a message.
+ * - `add(newFiles)`: adds and uploads files. Resolves when all uploads have succeeded or failed.
+ * - `remove(entry)`: removes a file, also one whose upload has failed.
+ * `add` skips files whose name is already in the list. It refuses files above 100 MB, and more than `limit()` files, with a
+ * message.
  */
 export function useFileList(files: Ref<AttachedFile[]>, limit: () => number, upload = uploadAttachment) {
   function add(newFiles: File[]) {

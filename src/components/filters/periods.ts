@@ -19,8 +19,8 @@ export const periodMenu = filterMenu(
 )
 
 /**
- * Converts a value of `periodMenu` into the request fields `start_time` and `end_time`. The period ends today: "this month"
- * is from the 1st until today. Returns {} for "all".
+ * Converts a value of `periodMenu` into the request fields `start_time` and `end_time`, without future days. "This month" is
+ * from the 1st until today, "yesterday" only yesterday. Returns {} for "all".
  */
 export function periodToDateRequestFields(time_type: unknown) {
   const period = periods[Number(time_type)]
@@ -46,9 +46,9 @@ export interface DateRange {
 export const emptyDateRange = (): DateRange => ({ time_type: 1, start: '', end: '' })
 
 /**
- * Converts a date range to request fields. `time_type` says what the service compares with the range:
- * - 1: the dates of the records (`start_time` and `end_time`).
- * - 2: the days on which the records were entered (`start_time1` and `end_time1`).
+ * Converts a date range to request fields. `time_type` decides which fields these are:
+ * - 1: `start_time` and `end_time`, for the dates of the records
+ * - 2: `start_time1` and `end_time1`, for the days on which the records were entered
  */
 export function dateRangeRequestFields({ time_type, start, end }: DateRange) {
   const suffix = Number(time_type) === 2 ? '1' : ''

@@ -73,10 +73,11 @@ export function warnIfQuantityMissing({ quantityName }: GoodsPickerSettings, goo
 }
 
 /**
- * Adds selected goods to the production or package form that has opened the picker. The picker stays open. If a quantity is
- * missing, shows a message, adds nothing and returns false.
- * - `toLine` converts the goods to lines of the form.
- * - `isSame` returns whether goods are added to an existing line, by default if product and unit are the same.
+ * Adds selected goods to the production or package form that has opened the picker. Doesn't close the picker. Returns true,
+ * or shows a message and returns false if a quantity is missing.
+ * - `toLine` converts selected goods to a line of the form.
+ * - `isSame(formLine, newLine)`: if true, the new quantity is added to the form's line. By default, this happens if product
+ *   and unit are the same.
  */
 export function addPlannedGoods(
   type: GoodsPickerSettings & { target: LinesMemoryKey },

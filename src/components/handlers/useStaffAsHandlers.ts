@@ -38,11 +38,11 @@ async function loadAllStaff(fields: Fields): Promise<Employee[] | undefined> {
 }
 
 /**
- * Adds all employees to a list of handlers (the persons named on bills), if the company's settings let employees handle
- * bills.
- * - The list then loads no further pages, so its first page has to contain all handlers.
- * - `fields` are sent with the request for the employees.
- * - The returned ref is false while the employees are loading, and if they can't be loaded.
+ * Adds all employees to a list of handlers, if the company's settings let employees handle bills. Handlers are the persons
+ * named on bills.
+ * - `list`: its first page must contain all handlers, because no further pages are loaded.
+ * - `fields`: additional request fields for loading the employees.
+ * - Returns a ref that is true when the list is complete. It stays false if the employees can't be loaded.
  */
 export function useStaffAsHandlers(list: List<Handler>, fields: Fields = {}): Ref<boolean> {
   const isComplete = ref(companyOptions().is_sponsor_include_employee !== 1)

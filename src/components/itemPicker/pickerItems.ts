@@ -27,8 +27,8 @@ export interface DataItem {
 }
 
 /**
- * Returns the names of selected items. With `includesStaff`, each name is listed once, even if the person is selected as
- * handler and as employee.
+ * Returns the names of `items`. With `includesStaff`, a repeated name is listed only once, because the same person can be
+ * selected as handler and as employee.
  */
 export const itemNames = (
   items: DataItem[],

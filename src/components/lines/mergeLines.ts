@@ -39,13 +39,14 @@ export interface GoodsLine {
   /** How many base units one of the line's unit holds. */
   ratio?: number | string
   unit_list?: GoodsUnit[]
-  /** Tax rates in percent. Lines of documents have `tax_rate`, products the two others. */
-  tax_rate?: number | string
+  /** Tax rates in percent. */
   sale_tax_rate?: number | string
   purchase_tax_rate?: number | string
-  /** Price after a discount, discount or tax of one unit, and amount of the whole line with tax. */
-  actual_sale_price?: number | string
+  /** Discount in a sales form: in percent, and in yuan per unit. */
+  tax_rate?: number | string
   tax_rate_price?: number | string
+  /** In the price panel of a sales line: the unit price before discount and tax, and the one with both. */
+  actual_sale_price?: number | string
   sale_tax_rate_all_price?: number | string
   /** Quantity that was already returned, and the quantity before a change. */
   refund_quantity?: number | string
@@ -81,8 +82,9 @@ export interface MergeRules<Line extends GoodsLine = GoodsLine> {
 }
 
 /**
- * Returns the fields to change in a line after its stock was looked up again. In a stocktake, the quantity of a line that
- * nobody has counted yet (`is_filled`) becomes the new stock, too.
+ * Returns the fields of a line that change when its stock is loaded again.
+ * - `stock_count`: the new stock
+ * - `value_num` (the quantity): also the new stock, but only if `is_filled` is 1, so nobody has counted the line yet
  */
 export const stockCountChanges = (
   { is_filled }: Pick<GoodsLine, 'is_filled'>,
@@ -100,9 +102,11 @@ export const missingQuantityError = ({ product_name, value_num }: GoodsLine, qua
   !(Number(value_num) > 0) && `[${product_name}]${quantityName}不能为0`
 
 /**
- * Returns the lines of a form together with the picked goods, or an error message.
- * - Goods with the product and unit of an existing line increase its quantity, unless `allowsRepeats` is set.
- * - A quantity that is missing or exceeds the stock is an error.
+ * Adds picked goods to the lines of a form. Returns all lines, or an error message.
+ * - Goods with the product and unit of an existing line increase the quantity of that line.
+ * - With `allowsRepeats`, they become a new line instead.
+ * - Goods without a quantity are an error, unless `allowsZero` is set.
+ * - An existing line whose quantity would exceed the stock is an error, if `isLimitedByStock(line)` is true.
  */
 export function mergeLines<Line extends GoodsLine>(
   formLines: Line[],

@@ -25,9 +25,11 @@ export interface GoodsPickerOptions {
 
 /**
  * Returns functions that open the pickers and scanners for the goods of a form. The selected goods are added to the form's
- * lines (`useFormLines`). With `needsWarehouse`, the user has to select a warehouse first.
+ * lines (`useFormLines`).
+ * - `getComeType` returns the code of the form's document in `comeTypes`, such as 2 for a transfer.
+ * - `needsWarehouse`: the user has to select a warehouse first.
  *
- *     const goods = useGoodsPickers({ getComeType: () => 5, getWarehouse: () => form, needsWarehouse: true })
+ *     const goods = useGoodsPickers({ getComeType: () => 2, getWarehouse: () => form, needsWarehouse: true })
  *     goods.openPicker()         // a searchable list
  *     goods.scanProduct()        // scans one barcode
  *     goods.scanContinuously()   // scans one barcode after the other

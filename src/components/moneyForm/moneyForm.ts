@@ -45,8 +45,10 @@ export const emptyMoneyForm = () => ({
 export type MoneyForm = ReturnType<typeof emptyMoneyForm>
 
 /**
- * Returns whether a picker of a form is empty. `isReferenceMissing(form, 'project')` checks `project_id` and `project_name`;
- * `isReferenceMissing(form, 'category', '2')` checks `category_id2` and `category_name2`.
+ * Returns whether the user has selected nothing in a picker of a form: the id or the name is empty.
+ *
+ *     isReferenceMissing(form, 'project')        // checks project_id and project_name
+ *     isReferenceMissing(form, 'category', '2')  // checks category_id2 and category_name2
  */
 export function isReferenceMissing(record: object, name: string, level = '') {
   const fields = record as Record<string, unknown>
@@ -65,8 +67,10 @@ export const requiredFieldChecks = (form: object) =>
   }) satisfies Record<string, SaveCheck>
 
 /**
- * Returns the default fields of a new record: today's date and the default project, if the company's settings contain them.
- * `p_project_id` and `p_project_name` from the page's query replace the default project.
+ * Returns the fields that are already filled in when the user adds a record. Fields without a default are left out.
+ * - `date`: today, if the user's settings say so.
+ * - `project_id` and `project_name`: the project in the page's query (`p_project_id` and `p_project_name`), or else the
+ *   user's default project.
  */
 export function defaultFormFields({ p_project_id, p_project_name }: Record<string, string | undefined> = {}) {
   const { is_date_today, project_id, project_name } = companyProfile()

@@ -25,8 +25,10 @@ export interface PaymentMethods<Name extends string> {
 }
 
 /**
- * Splits `sum()` over several payment methods, such as cash, an advance and points. `amounts` is reactive and contains what
- * the user has entered for each method, in yuan or points. An amount is lowered if the counterparty no longer has that much.
+ * Calculates how several payment methods, such as cash, an advance and points, pay a sum.
+ * - `sum()` returns the sum to pay, in yuan.
+ * - `amounts`: a reactive object with the amount that the user has entered for each method, in yuan or points. If the
+ *   counterparty no longer has that much, the amount is lowered.
  *
  *     payment.maxAmount('points')    // the highest amount that the user can enter, in points
  *     payment.payMaximum('points')   // enters the highest amount

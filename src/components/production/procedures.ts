@@ -73,10 +73,10 @@ export interface ProcedureLine extends Procedure {
 }
 
 /**
- * Converts a procedure to a line in the plan of a production task. The ids depend on where the procedure comes from:
- * - A stored line of the plan: pass its `id` and `process_id`.
- * - The library of procedures: pass only the id of the library's procedure, as `process_id`.
- * - A new procedure only for this task: pass no ids.
+ * Converts a procedure to a line in the plan of a production task. Pass the ids that exist already:
+ * - The line is already stored in the plan: `id` and `process_id` of the line.
+ * - The procedure comes from the library of procedures: only `process_id`, its id in the library.
+ * - The procedure is new, and only for this task: no ids.
  */
 export function toProcedureLine(
   procedure: Procedure,

@@ -36,8 +36,9 @@ const fieldsByRow: Partial<Record<keyof PlanRowLabels, (keyof PlanForm)[]>> = {
 const commonFields = ['remark', 'project_id', 'project_name', 'department_id', 'department_name'] as const
 
 /**
- * Returns the request fields for the plan of a production task, without its materials, products and procedures. These are
- * the fields of the rows in `labels`, and always remark, project and department.
+ * Converts the form of a production plan to request fields. Only the rows that have a label in `labels` are included, and
+ * always remark, project and department. `goodsRequestFields` and `procedureRequestFields` convert the plan's goods and
+ * procedures.
  */
 export const planRequestFields = (form: PlanForm, labels: PlanRowLabels) =>
   Object.fromEntries(
@@ -105,8 +106,8 @@ export const goodsRequestFields =
   })
 
 /**
- * Converts a procedure in a production plan to request fields. Its employees become two comma-separated texts, with ids and
- * with names.
+ * Converts a procedure in a production plan to request fields. Its `employee_list` becomes `employee_ids` and
+ * `employee_names`, two texts separated by commas.
  */
 export const procedureRequestFields = ({ employee_list, employee_list_cn: _, ...line }: ProcedureLine) => ({
   ...line,

@@ -21,8 +21,10 @@ function track(page: Page, id: unknown, record: TrackedRecord) {
 }
 
 /**
- * Remembers the revision of the record that `page` shows or edits, for `callWithRevisions`. `requestFields` are the fields
- * with which the record was loaded, such as its id. `record` may also be an array of records.
+ * Remembers the revision of the record that `page` shows or edits. `callWithRevisions` sends this revision with changes.
+ * - `requestFields`: the fields of the request that has loaded the record. The first one with an id, such as `productId`,
+ *   identifies the record. Without such a field, `record.id` does.
+ * - `record`: the loaded record, or an array of records.
  */
 export function trackRecord(page: Page, requestFields: Fields, record: Record<string, any>) {
   const [, requestedId] =
@@ -43,8 +45,9 @@ export function trackRows(page: Page, rows: Record<string, any>[], reload?: () =
 }
 
 /**
- * Remembers the revision of a record that `page` changes but the page below has loaded, for `callWithRevisions`. If another
- * user has changed the record, `page` closes and the page below reloads, if the user agrees.
+ * Remembers the revision of a record that `page` edits without loading it. The page below has loaded the record, and has
+ * passed its `id` and `revision`. If `callWithRevisions` finds that another user has changed the record, the user can close
+ * `page` and reload the page below.
  */
 export function trackRecordFromBelow(page: Page, id: unknown, revision: unknown) {
   const reload = () => {

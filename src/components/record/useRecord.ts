@@ -73,7 +73,7 @@ export function useRecord<
  * - `info`: the record. `reply`: the whole reply.
  * - `state`: 'loading', 'ready' or 'failed'.
  * - `load()` loads the record again. If that fails, the old record stays and the user gets a message.
- * If the option `exists` is false, nothing is loaded.
+ * For a form without a stored record, pass `exists: false`: nothing is loaded, and `state` is 'ready' at once.
  */
 export function useRecord(options: RecordOptions): LoadedRecord {
   const { exists = true, overlay = true } = options

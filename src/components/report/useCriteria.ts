@@ -1,13 +1,16 @@
 import { type UnwrapNestedRefs, reactive } from 'vue'
 
 /**
- * Holds the `criteria` of a report, such as its period. If the report can't be loaded with new criteria, the previous
- * criteria come back. For a report that comes as one record, use `useReport` instead.
+ * Holds the criteria of a report with a list, such as its period. For a report that comes as one record, use `useReport`.
+ * - `criteria`: the current criteria, a reactive object.
+ * - `reload(changes, load)`: changes some criteria and calls `load`. If loading fails, the previous criteria come back.
+ * - `toRequestFields(convert)`: returns `convert(criteria)`. Call it for each request.
+ * - `confirmCriteria()`: call it when the list has loaded. Otherwise, `reload` brings the previous criteria back.
  *
  *     const { criteria, toRequestFields, confirmCriteria, reload } = useCriteria({ period: today })
  *     const fields = () => toRequestFields(({ period }) => ({ start_time: period }))
- *     const list = usePagedList({ …, fields, onFirstPage: confirmCriteria })   // confirms the criteria when the list has loaded
- *     reload({ period: '2026-3-1' }, list.load)                                // changes the criteria and loads the list
+ *     const list = usePagedList({ …, fields, onFirstPage: confirmCriteria })
+ *     reload({ period: '2026-3-1' }, list.load)
  */
 export function useCriteria<Criteria extends object>(initial: Criteria) {
   const criteria = reactive(initial)

@@ -13,10 +13,10 @@ export const columns: Record<'date' | 'month' | 'year', DatePickerColumnType[]> 
 const twoDigits = (part: number | string) => String(part).padStart(2, '0')
 
 /**
- * Splits a date text into the values of the date and time pickers.
- * - `date`: year, month and day, as far as `kind` has them. `time`: hour and minute.
- * - Missing parts are filled with the current date or time.
- * - A date before `from` or after `to` becomes the nearest allowed date.
+ * Splits a date text into the selected values of the date and time pickers.
+ * - `date`: ['2026', '03', '05'], or fewer parts if `kind` is 'month' or 'year'. Without a date in `text`, this is today.
+ * - `time`: ['08', '30']. Without a time in `text`, this is the current time.
+ * A date before `from` becomes `from`. A date after `to` becomes `to`.
  */
 export function splitDate(text: string, kind: DateKind, from = '', to = '9999') {
   const now = new Date()

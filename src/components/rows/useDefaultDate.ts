@@ -5,9 +5,8 @@ const inputEvents = ['pointerdown', 'keydown', 'input']
 
 /**
  * Sets `form.date` to today when the user begins to fill in a form that was left open overnight. A date that the user has
- * chosen stays.
- * - Call it after `form.date` has got its default.
- * - `otherEntries` returns what the user enters outside of `form`, as reactive values.
+ * chosen stays. Call it after `form.date` has got its default.
+ * - `otherEntries`: returns reactive values that the user enters outside of `form`, such as the lines of a document.
  */
 export function useDefaultDate(form: { date: string }, otherEntries: () => unknown = () => undefined) {
   const defaultDate = form.date

@@ -7,10 +7,10 @@ const isEqual = (a: NumberOrText, b: NumberOrText) =>
   a === '' || b === '' ? a === b : Number(a) === Number(b)
 
 /**
- * Returns the `text` of a number input and its event handlers `handleInput`, `handleFocus` and `handleBlur`.
- * - `text` is what the user types, such as `12.`. `number` always contains the finished number, such as `12`.
- * - `handleInput` is for the events `input` and `compositionend`.
- * - Prices with many decimals are only shown rounded: `number` isn't rounded.
+ * Connects a number input to `number`. Returns the `text` to show, and handlers for the events of the input.
+ * - `number` changes while the user types. For the text `12.`, it is `12`.
+ * - `text` shows a long price rounded. `number` keeps all its decimals.
+ * - `handleInput` is for the events `input` and `compositionend`, `handleFocus` for `focus`, `handleBlur` for `blur`.
  */
 export function useNumberInput(number: Ref<NumberOrText>, limits: () => NumberLimits) {
   const typed = ref<{ text: string; number: NumberOrText }>()

@@ -92,7 +92,7 @@ export function useSave<Address extends string, Action extends string>(
  * - `save.run()` runs the checks, sends the request, raises the reload flags, shows the success message and closes the page.
  * - `save.remove(options)` asks for confirmation and sends a delete action, without the checks.
  * - `save.isSaving` is true during a save. Further calls are then ignored.
- * If the request fails, the page stays open and the user can save again.
+ * The option `onSaved` receives the reply. If the request fails, the page stays open and the user can save again.
  */
 export function useSave(defaults: SaveOptions): Save<string, string> {
   const page = usePage()

@@ -20,8 +20,8 @@ export interface SettingGroup {
 }
 
 /**
- * Returns the value of the option to show as selected. An unknown `value` gives the second of two options, or undefined if
- * there are more than two.
+ * Returns the value of the option that is shown as selected: `value`, if an option has it. For any other `value`, returns
+ * the second of two options, or undefined if there aren't exactly two.
  */
 export function selectedOption(options: [value: number, label: string][], value: unknown) {
   const match = options.find(([optionValue]) => isSameValue(optionValue, value ?? ''))

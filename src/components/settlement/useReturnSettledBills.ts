@@ -6,11 +6,11 @@ import { type OpenBill, normalizeSettledAmounts } from './openBills'
 type QueryFields = Record<string, string | number | undefined>
 
 /**
- * Returns a function `(bills, extraFields)` that closes a picker of open bills and passes the selected bills to a form.
- * `nextType` in the picker's query says where this form is:
- * - '1': not open yet. `formPage` opens, with `typeFields` and `formQuery` in its query.
- * - '2': the page below the picker. The form also receives `typeFields` and `extraFields`.
- * - Otherwise: two pages below the picker. The form receives the same as with '2'.
+ * Returns a function `(bills, extraFields)` that closes a picker of open bills, and passes the selected bills to a form.
+ * `nextType` in the picker's query determines the form:
+ * - '1': a new form. `formPage` opens in place of the picker, with `typeFields` and `formQuery` in its query.
+ * - '2': the form right below the picker. `typeFields` and `extraFields` are passed along with the bills.
+ * - Otherwise: the form two pages below the picker. `typeFields` and `extraFields` are passed along, too.
  */
 export function useReturnSettledBills(
   formPage: PageName,

@@ -13,8 +13,8 @@ const operatorPattern = / [-+×÷] /
 const trailingOperator = / [-+×÷] $/
 
 /**
- * Calculates an expression from left to right: "12 + 3 × 4" gives "60". Ignores an operator at the end. Returns `errorText`
- * for a division by 0.
+ * Calculates an expression from left to right: "12 + 3 × 4" gives "60". Ignores an operator at the end. An empty expression
+ * gives ''. A division by 0 gives `errorText`.
  */
 export function evaluateExpression(expression: string) {
   const text = expression.replace(trailingOperator, '')

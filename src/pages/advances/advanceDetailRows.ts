@@ -50,8 +50,8 @@ const linked = (title: string, amount: unknown, row: Row, open?: () => unknown):
 const advance = (row: Row) => linked(`类别: ${row.category_name}`, row.amount, row)
 
 /**
- * Builds the sections of an advance's detail page that list related records, such as bills and contracts. The second
- * parameter is the side of the advance: received or paid.
+ * Returns the sections of an advance's detail page that list related records, such as bills and contracts. A section without
+ * records has an empty list, and the page hides it. The second parameter is the side of the advance: received or paid.
  */
 export function linkedRecordSections(info: Advance, { name, bill: { bill_type } }: AdvancePageSide) {
   const bill = (row: Row) =>

@@ -18,10 +18,10 @@ export interface ApprovalType {
 export const allApprovalTypes = { audit_type_id: 0, audit_type_name: '全部审核列表' }
 
 /**
- * Loads how many records wait for the user's approval, each time the page is shown.
- * - `types` contains the types of approval, each with its number of records.
- * - `total` is the sum of these numbers.
- * - `overlay` shows the loading overlay during the first load.
+ * Loads how many records wait for the user's approval, each time the page is shown. Returns two refs:
+ * - `types`: the types of approval, each with its number of records.
+ * - `total`: the sum of these numbers.
+ * With `overlay`, the first load shows the loading overlay.
  */
 export function useApprovalTypes({ overlay = false } = {}) {
   const types = ref<ApprovalType[]>([])

@@ -9,8 +9,8 @@ import { categoryFields, pickFields } from './billRequestFields'
 import type { BillSource } from './billEntrySides'
 
 /**
- * Loads the record that a bill is made from, such as a debt, and copies its fields into the bill's form. `entry.declare_id`
- * is the id of that record. If loading fails, the form stays as it is.
+ * Fills the form of a new bill from the debt or expense claim that the bill pays. `entry.declare_id` is the id of this debt
+ * or claim. If loading fails, the form stays as it is.
  */
 export async function loadBillSource(
   entry: BillEntry,

@@ -50,8 +50,8 @@ export const parseContractSide = ({ contract_type }: Query): ContractSide =>
   Number(contract_type) === 1 ? contractSides.sales : contractSides.purchase
 
 /**
- * Returns the reload flags for contracts, and for the orders, bills and debts that belong to them. Raise these flags after a
- * contract has changed. Lists of contracts use them as `flags`.
+ * Returns the reload flags to raise after a contract was changed. Pages that show contracts, orders, bills or debts reload
+ * on these flags.
  */
 export const contractFlags = ({ documentSide }: ContractSide) => [
   'update_agreement_list' as const,

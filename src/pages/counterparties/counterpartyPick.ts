@@ -85,14 +85,15 @@ export const balanceLabel = (add_type = '') => balanceKinds[add_type]?.label ?? 
 export type PickOutcome = { back: Record<string, unknown> } | { open: PageTarget } | { refusal: string }
 
 /**
- * Decides what happens when the user taps `party` in the counterparty picker. Returns one of these fields:
- * - `back`: the result to return to the page below.
- * - `open`: the next page to open.
- * - `refusal`: the message to show.
+ * Returns what happens when the user taps `party` in the counterparty picker. The result contains one of these fields:
+ * - `back`: the picker closes, and returns these fields to the page below.
+ * - `open`: a further page opens, on which the user selects what to settle.
+ * - `refusal`: the picker shows this message, because the balance isn't above 0.
  *
- * Parameters:
- * - `comeType`: '0' returns only the counterparty, '5' also its balance. Others require a balance above 0.
- * - `add_type` is the type of balance, such as 'pay_loan'.
+ * `comeType` is the code with which the picker was opened, `add_type` the type of balance, such as 'pay_loan':
+ * - `comeType` '0' always returns the counterparty, without its balance.
+ * - `comeType` '5' with a debt ('receive_debt' or 'pay_debt') returns the counterparty with its balance, which may be 0.
+ * - Any other code requires a balance above 0. `add_type` then decides between `back` and `open`.
  */
 export function counterpartyPickOutcome(
   comeType: string,

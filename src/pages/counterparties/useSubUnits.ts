@@ -13,7 +13,10 @@ export interface SubUnit {
   action_list?: Record<'edit' | 'delete', number>
 }
 
-/** Loads the sub-units of a counterparty as a `list`. To search, change the ref `keyword` and call `list.load()`. */
+/**
+ * Loads the sub-units of a counterparty as a `list`. Without `payee_id`, the list is empty. To search, change the ref
+ * `keyword` and call `list.load()`.
+ */
 export function useSubUnits(payee_id: string | undefined) {
   const keyword = ref('')
   const list = usePagedList({

@@ -5,8 +5,8 @@ import { scanCode } from '@/shell/device/scanner'
 import { openPage } from '@/shell/pages'
 
 /**
- * Scans the code that the desktop version shows, and opens the page that confirms the sign-in there. `permissionName` is the
- * app permission to ask for first: camera ('摄像头') or album ('相册').
+ * Scans the QR code that the desktop version shows, and opens the page that confirms the sign-in. With '摄像头' (camera), the
+ * app first asks for permission to use the camera. With '相册' (album), the scanner opens at once.
  */
 export function signInDesktop(permissionName: '摄像头' | '相册') {
   return requestAppPermission({

@@ -39,10 +39,10 @@ export const toPickerBills = ({ payee_id, payee_name }: Party, rows: UninvoicedB
   )
 
 /**
- * Loads the uninvoiced bills of a counterparty. Takes `payee_id` and `invoice_type` from the page's query.
- * - `bills` is the reactive list of the bills.
- * - `record` is the loading state for `<RecordGate>`.
- * - `onLoaded(bills)` runs after loading, for example to fill in amounts.
+ * Loads the uninvoiced bills of a counterparty. Takes `payee_id` and `invoice_type` from the page's query. `onLoaded` is
+ * called after loading, for example to fill in amounts. Returns:
+ * - `bills`: reactive list of the bills, empty until they are loaded
+ * - `record`: loading state for `<RecordGate>`
  */
 export function useUninvoicedBills(onLoaded?: (bills: OpenBill[]) => unknown) {
   const { query } = usePage()

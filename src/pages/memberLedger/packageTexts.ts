@@ -6,7 +6,10 @@ interface PackageItem {
   sale_price?: number | string
 }
 
-/** Returns the texts of a row with a product or service of a member's package. `uses` is how often the member can use it. */
+/**
+ * Returns the texts for a row with a product or service of a member's package: specification, unit, price and uses. `uses`
+ * is how often the member can use the product or service.
+ */
 export const packageItemTexts = (
   { spec, unit, sale_price }: PackageItem,
   uses: number | string,

@@ -14,7 +14,7 @@ export const optionLabel = (options: typeof statusOptions, value: number) =>
 /**
  * Returns the first and the last date of a period:
  * - 1: today.
- * - 2: this week, from Sunday to next Sunday.
+ * - 2: this week, from Sunday to the Sunday after it (8 days).
  * - 3: this month.
  * - others: two empty texts, for all dates.
  */

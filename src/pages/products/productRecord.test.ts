@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest'
-import { productChecks, requiredFieldChecks, unitSummary } from './productRecord'
+import { productChecks, requiredProductFieldChecks, unitSummary } from './productRecord'
 
 const complete = { product_name: '花盆', category_name: '花卉', unit: '个', sale_price: '50' }
 const findErrors = (product: object, switches?: Record<string, number>) =>
   [
     ...productChecks({ ...complete, ...product }),
-    ...requiredFieldChecks({ ...complete, ...product }, switches ?? {}),
+    ...requiredProductFieldChecks({ ...complete, ...product }, switches ?? {}),
   ]
     .filter((check) => typeof check !== 'function' && check[0])
     .map((check) => (check as unknown[])[1])

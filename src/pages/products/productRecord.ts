@@ -78,8 +78,14 @@ export const isFieldRequired = (settings: BookSettings, name: string) =>
 /** Forms contain the number 0 for fields that were never filled in. If the user types 0, it is a text. */
 const isEmpty = (value: unknown) => value === '' || value === 0 || value === undefined || value === null
 
-/** Returns a save check for each product field that the book's `settings` require. Call it at each save. */
-export const requiredFieldChecks = (product: Record<string, unknown>, settings: BookSettings): SaveCheck[] =>
+/**
+ * Returns the save checks for product fields that the book's `settings` require. The checks contain the present values: call
+ * this function at each save.
+ */
+export const requiredProductFieldChecks = (
+  product: Record<string, unknown>,
+  settings: BookSettings,
+): SaveCheck[] =>
   (Object.keys(optionalFields) as OptionalField[])
     .filter((name) => isFieldRequired(settings, name))
     .map((name) => [
@@ -87,7 +93,11 @@ export const requiredFieldChecks = (product: Record<string, unknown>, settings: 
       optionalFields[name].message,
     ])
 
-/** Returns the save checks that apply to products in every book. Call it at each save. */
+/**
+ * Returns the save checks for name, category, unit, commission and installation fee of a product. The checks contain the
+ * present values: call this function at each save. `requiredProductFieldChecks` checks the fields that only some books
+ * require.
+ */
 export function productChecks(product: Record<string, unknown>): SaveCheck[] {
   const isOutside = (field: string, max: number) => Number(product[field]) < 0 || Number(product[field]) > max
   const price = Number(product.sale_price) || 0

@@ -18,12 +18,14 @@ const serialStorageKey = ({ id }: OpeningStockRow) => `product_sn_${id}`
 const readSerials = (row: OpeningStockRow) => storage.getFromThisWindow<string[]>(serialStorageKey(row), [])
 
 /**
- * Loads the opening stock for the product form. `productId` is 0 for a new product.
- * - `getSerialSetting` must return 1 if the product uses serial numbers.
- * - `rows` has one row for each warehouse.
+ * Loads the opening stock for the product form, and lets the user edit it. `productId` is 0 for a new product.
+ * `getSerialSetting()` returns the form's `is_serial_number`: 1 if the product uses serial numbers. Result:
+ * - `rows`: the opening stock in each warehouse
+ * - `isEmptied`: whether `resetRows` has emptied the rows although the product has stock
  * - `openSerialForm(row)` opens the form for the serial numbers in a warehouse.
- * - `resetRows` must be called after the user has switched serial numbers on or off.
- * - `toRequestFields` returns the request fields for saving the product.
+ * - `resetRows(isStoredSetting)`: call it after the user has switched serial numbers on or off. Pass true if the switch is
+ *   back at its stored value: this restores the stored rows.
+ * - `toRequestFields(withSerials)` returns the request fields for saving the product.
  */
 export function useOpeningStock(productId: number, getSerialSetting: () => unknown) {
   const rows = ref<OpeningStockRow[]>([])
@@ -59,8 +61,8 @@ export function useOpeningStock(productId: number, getSerialSetting: () => unkno
     rows,
     isEmptied,
     /**
-     * Call it when the use of serial numbers was switched on or off. It empties the rows, or restores the stored ones if the
-     * switch is back at its stored value.
+     * Restores the stored rows if `is_serial_number` has its stored value again (`isStoredSetting`). Otherwise, sets all
+     * quantities to 0.
      */
     resetRows(isStoredSetting: boolean) {
       restoreRows()
@@ -69,7 +71,7 @@ export function useOpeningStock(productId: number, getSerialSetting: () => unkno
     },
     openSerialForm: ({ id }: OpeningStockRow) =>
       openPage('erpAddWarehouseSerialNumber', { warehouse_id: id }),
-    /** Returns the request fields for saving the product. */
+    /** Returns the request fields for saving the product. `withSerials` adds the serial numbers. */
     toRequestFields: (withSerials: boolean) =>
       Object.fromEntries(
         rows.value.flatMap((row) => [

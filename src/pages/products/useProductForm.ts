@@ -16,7 +16,7 @@ import {
   isFieldShown,
   emptyProductForm,
   productChecks,
-  requiredFieldChecks,
+  requiredProductFieldChecks,
   type OptionalField,
 } from './productRecord'
 import { type ProductFormConfig, viceUnitFields } from './productFormConfigs'
@@ -120,7 +120,7 @@ export function useProductForm(config: ProductFormConfig) {
         ...productChecks(product.value),
         customFields.check,
         ...(parts ? [[!parts.rows.length, '请添加产品'] as [boolean, string]] : []),
-        ...(config.isKeptInStock ? requiredFieldChecks(product.value, bookSettings.value) : []),
+        ...(config.isKeptInStock ? requiredProductFieldChecks(product.value, bookSettings.value) : []),
         () => uploadError(attached.value),
       ]
     },

@@ -65,10 +65,10 @@ export const canEditProfit = (reply: Record<string, any> | undefined) =>
   `${reply?.action_list?.commission_edit}` !== '0'
 
 /**
- * Returns which order or contract a profit page shows, from the page's query:
- * - `deal`: the request fields with id and type.
- * - `idFields`: the request field with only the id.
- * - `exists`: whether the query contains an id.
+ * Returns the order or contract that a profit page shows, as request fields. The id and type come from the page's `query`.
+ * - `deal`: id and type, such as `{ salesId: '7', op_type: '1' }`.
+ * - `idFields`: only the id, such as `{ salesId: '7' }`.
+ * - `exists`: false if the query contains no id.
  */
 export function getQueriedDeal({ idField, typeField }: ProfitConfig, query: Query) {
   const deal = { [idField]: query[idField] || '0', [typeField]: query[typeField] || '1' }

@@ -8,7 +8,7 @@ export const supplierFields = (source: Record<string, any>) => {
   ) as typeof emptyCounterparty
 }
 
-/** Adds up the quantity and amount of a batch purchase for each supplier. */
+/** Returns one row for each supplier of a batch purchase, with the total quantity and amount of the supplier's lines. */
 export function sumBySupplier(lines: { payee_id?: unknown; quantity: number; amount: number }[]) {
   const sums = new Map<string, { payee_id: unknown; quantity: number; amount: number }>()
   for (const { payee_id, quantity, amount } of lines) {

@@ -34,10 +34,14 @@ export interface PurchaseListLine {
 }
 
 /**
- * Loads the purchase list: the goods that have to be bought.
- * - `status` returns which goods to load: 1 to be bought, 2 bought, 99 all.
- * - `menus` are the filter menus, `selectedOptions` the selected values, `search.keyword` the search text.
- * - `reload()` must be called after a filter has changed.
+ * Loads the purchase list, which contains the goods to be bought.
+ * - `status()` returns which goods to load: 1 to be bought, 2 bought, 99 all.
+ * - `options`: further options for `usePagedList`.
+ * Result:
+ * - `list`: the list for `<PagedList>`
+ * - `menus` and `selectedOptions`: the filter menus, and the values selected in them
+ * - `search.keyword`: the search text
+ * - `reload()`: call it after a filter or the search text has changed.
  */
 export function usePurchaseList(status: () => number, options: Partial<ListOptions<PurchaseListLine>> = {}) {
   const selectedOptions = reactive<Record<string, number | string>>({})

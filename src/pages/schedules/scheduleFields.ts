@@ -39,8 +39,8 @@ const pickByName = (source: object, names: readonly string[]) =>
   Object.fromEntries(names.map((name) => [name, (source as Record<string, unknown>)[name]]))
 
 /**
- * Converts a stored record into fields of the form for recurring bills and debts. `info` is an occurrence to edit, or a
- * payable that is to recur.
+ * Returns the fields with which the form for recurring bills and debts starts. `info` is the loaded record: the occurrence
+ * to edit, or the payable from which a schedule is created.
  */
 export function toScheduleForm(info: Record<string, any>) {
   const fields = pickByName(info, [

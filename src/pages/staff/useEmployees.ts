@@ -36,11 +36,14 @@ interface Options {
 }
 
 /**
- * Loads a paged `list` of employees, with filters. Call `list.load()` after a filter has changed.
- * - `filters` contains the search text `keyword`, the filter `menus`, and their `selectedOptions`.
- * - `source` 'balances' loads employees with their balances of loans or petty cash.
+ * Returns a paged `list` of employees, and the `filters` for it. Call `list.load()` after a filter has changed. `filters`
+ * contains the search text `keyword`, the filter `menus`, and their `selectedOptions`.
+ *
+ * Options:
+ * - `source: 'balances'` loads employees with their balances of loans or petty cash.
  * - `status` is the initial filter: 1 employed, 2 left, 0 all.
  * - `fields` are further request fields.
+ * - `omitsEmptyKeyword` sends no `keyword` if the search text is empty.
  */
 export function useEmployees({ source, status = 0, fields = {}, omitsEmptyKeyword }: Options = {}) {
   const filters = reactive({

@@ -14,7 +14,7 @@ export interface SerialRow {
 export const serialStorageKey = ({ id, product_id }: { id: unknown; product_id: unknown }) =>
   `stock_inout_sn_${id}_${product_id}`
 
-/** Returns the serial numbers that another page has stored under `storageKey`. */
+/** Returns the serial numbers that a page has stored under `storageKey`, or [] if there are none. */
 export const readStoredSerials = (storageKey: string): string[] =>
   storage
     .getFromThisWindow<(string | SerialRow)[]>(storageKey, [])

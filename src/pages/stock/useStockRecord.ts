@@ -17,10 +17,12 @@ interface StockRecordOptions {
 }
 
 /**
- * Loads a record of the stock service for its detail page, such as a stocktake.
- * - `record` is the record with its loading state.
- * - `review` provides the buttons to approve or delete the record, see `useReviewActions`.
- * - `infoField` is the reply's field with the record.
+ * Loads a record of the stock service for its detail page, such as a stocktake. Returns the `record` with its loading state,
+ * and `review` for the buttons to approve or delete the record (see `useReviewActions`).
+ *
+ * Options:
+ * - `action` loads the record. The reply contains the record as `infoField`.
+ * - `idFields` returns the request field with the record's id.
  * - `flag` is the reload flag to raise when the record changes.
  */
 export function useStockRecord({ action, infoField, idFields, flag }: StockRecordOptions) {

@@ -16,14 +16,16 @@ interface Options<Value> {
 }
 
 /**
- * Edits a value that exists for each account book, such as the rights of a user. Returns a reactive object:
- * - `book` is the selected book. `value` is its value, undefined while it loads.
- * - `hasFailed` is true if the value couldn't be loaded.
- * - `show(book)` selects a book.
- * - `switchTo(book)` saves the value of the current book, and selects another book.
- * - `setValue(value)` changes the value. `saveCurrent()` saves it.
- * - `updateBooks(books)` saves again the values of books that were unchecked and are checked again. Call it after the user
- *   has saved which `books` are checked.
+ * Loads and saves a value that exists for each account book, such as the rights of a user. Returns a reactive object:
+ * - `book`: the selected book.
+ * - `value`: the value of the selected book, undefined until it is loaded.
+ * - `hasFailed`: whether the value of the selected book couldn't be loaded.
+ * - `show(book)`: selects a book and loads its value. Doesn't save the previous book's value.
+ * - `switchTo(book)`: saves the value of the selected book, then shows another book.
+ * - `setValue(value)`: replaces the value of the selected book, without saving it.
+ * - `saveCurrent()`: saves the value of the selected book.
+ * - `updateBooks(checkedBooks)`: call it each time the user has saved which books are checked. The service deletes the value
+ *   of an unchecked book, so this function saves the value again when the book is checked again.
  */
 export function useValuePerBook<Value extends object>({ load, save }: Options<Value>) {
   const values = reactive(new Map<string, Value>()) as Map<string, Value>
@@ -43,12 +45,8 @@ export function useValuePerBook<Value extends object>({ load, save }: Options<Va
     if (!loaded && id.value === key) hasFailed.value = true
   }
   const removedBooks = new Set<string>()
-  /**
-   * Call it when the user has saved which books are checked. The service deletes the value of an unchecked book. If the book is
-   * checked again later, its value is saved again.
-   */
-  async function updateBooks(books: BookOption[]) {
-    const checked = new Set(books.map(({ book_id }) => String(book_id)))
+  async function updateBooks(checkedBooks: BookOption[]) {
+    const checked = new Set(checkedBooks.map(({ book_id }) => String(book_id)))
     for (const [key, value] of values)
       if (!checked.has(key)) removedBooks.add(key)
       else if (removedBooks.delete(key)) await save(key, value)

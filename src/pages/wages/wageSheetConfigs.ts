@@ -77,7 +77,10 @@ export interface WageLine {
 export const lineAmount = ({ lineQuantity }: WageSheetConfig, line: Omit<WageLine, 'amount'>) =>
   numFilterEight(Number(line[lineQuantity.field]) * Number(line.unit_price))
 
-/** Converts reported work into a line of a wage sheet, which pays the whole reported quantity at the reported wage. */
+/**
+ * Converts a work report to a line of a wage sheet. The line pays the qualified pieces or the hours, at the reported wage.
+ * Rejected pieces aren't paid.
+ */
 export function toWageLine(config: WageSheetConfig, work: Record<string, any>): WageLine {
   const { id, employee_id, employee_name, task_no, process_name, qualified_quantity, work_hour, wage } = work
   const line = {

@@ -1,4 +1,10 @@
-/** Returns the platform ('ios', 'android' or 'web'), the version and id of the app, and the maker of the device. */
+/**
+ * Returns information about the app and the device:
+ * - `platform`: 'ios', 'android' or 'web'.
+ * - `version`: the version of the app.
+ * - `id`: the host name, which identifies the app when it looks for updates.
+ * - `brand`: the maker of the device, or '' if it is unknown.
+ */
 export function appInfo() {
   const agent = navigator.userAgent
   const isIPad = /Macintosh/.test(agent) && navigator.maxTouchPoints > 1 // iPads identify themselves as Macs
@@ -7,9 +13,7 @@ export function appInfo() {
   return {
     platform,
     version: __APP_VERSION__,
-    /** Identifies the app to the service of the update check. For a web app it is the host name. */
     id: location.host,
-    /** Maker of the device; '' if unknown, since most browsers don't reveal it. */
-    brand: platform === 'ios' ? 'Apple' : '',
+    brand: platform === 'ios' ? 'Apple' : '', // other browsers don't reveal it
   }
 }

@@ -10,7 +10,7 @@ const createReader = (barcodesOnly = false, hints?: Map<DecodeHintType, unknown>
 
 /**
  * Shows the rear camera in `video` and calls `onRead` with the text of each barcode or QR code in view. Resolves with an
- * object whose `stop()` turns the camera off. With `barcodesOnly`, ignores QR codes.
+ * object whose `stop()` turns the camera off. Rejects if the camera can't be used. With `barcodesOnly`, ignores QR codes.
  */
 export function readCodesFromCamera(
   video: HTMLVideoElement,

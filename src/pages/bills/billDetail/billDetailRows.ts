@@ -96,8 +96,14 @@ export function relatedRecordRows(bill: Bill): TappableRow[] {
     .map(([label, id, kind]) => ({ label: `关联${label}`, run: () => openRecord(kind, Number(id)) }))
 }
 
-/** Builds the sections of a bill's detail page that list related records: settled debts, orders and contracts. */
-export function linkedRecordSections(bill: Bill, { bill_type, code, debt, amountPrefix }: BillDetailSide) {
+/**
+ * Builds the sections of a bill's detail page that list settled debts, orders and contracts. Sections without records are
+ * returned too, but the page doesn't show them.
+ */
+export function billLinkedRecordSections(
+  bill: Bill,
+  { bill_type, code, debt, amountPrefix }: BillDetailSide,
+) {
   const toSettledDebt = (row: Row): LinkedRecord => ({
     lines: [
       [`类别: ${row.category_name}`],

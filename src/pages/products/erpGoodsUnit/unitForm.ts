@@ -42,9 +42,10 @@ export const hasDefaultViceUnit = ({ viceUnits }: UnitForm) =>
   viceUnits.some(({ is_default }) => is_default === 1)
 
 /**
- * Makes a unit the default unit of a product. If it already is, the product has no default unit afterwards.
- * - `unitIndex` is 0 for the base unit, 1 to 3 for the larger units.
- * - `isBaseUnitDefault` isn't part of the form. Pass its value, and store the returned value instead.
+ * Makes a unit the default unit of a product. If the unit already is the default, it no longer is.
+ * - `unitIndex`: 0 for the base unit, 1 to 3 for the larger units.
+ * - `isBaseUnitDefault`: 1 if the base unit is the default. The form doesn't contain this value.
+ * Returns the new value of `isBaseUnitDefault`. The caller has to store it.
  */
 export function toggleDefaultUnit(
   { viceUnits }: UnitForm,

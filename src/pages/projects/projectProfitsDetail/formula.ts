@@ -4,11 +4,12 @@ import type { ProjectServiceUrl } from '@/shared/services'
 type Cell = [label: string, field: keyof ReplyOf<typeof ProjectServiceUrl, 'GetProjectInfo'>]
 
 /**
- * Explains how the profit of a project is calculated.
- * - `formula` is the explanation as a text.
- * - `groups` contains the amounts that raise ("正值") and lower ("负值") the profit, each as a label and a field of the project.
+ * Returns an explanation of how the profit of a project is calculated.
  * - `showType`: 1 counts amounts by the day of the deal, 2 by the day of payment.
  * - `includesStock`: whether stock movements without an order count, too.
+ * Result:
+ * - `formula`: the explanation as a text.
+ * - `groups`: the amounts that raise ("正值") and lower ("负值") the profit, each as a label and a field of the project.
  */
 export function profitFormula(
   showType: 1 | 2,

@@ -82,8 +82,11 @@ const toTask = (id: number): LinkedRecord => ({
   open: () => openRecord('outTask', id),
 })
 
-/** Builds the sections of a debt's detail page that list related records, such as orders, contracts and bills. */
-export function linkedRecordSections(debt: Debt, { billType, label }: DebtPageSide) {
+/**
+ * Builds the sections of a debt's detail page that list linked records, such as orders, contracts and bills. Sections
+ * without records are included. The page hides them.
+ */
+export function debtLinkedRecordSections(debt: Debt, { billType, label }: DebtPageSide) {
   const contract_type = billType === 0 ? 1 : 2
   const offsetTitle = (title: string) => (label === title ? `负数对冲${title}` : `对冲${title}`)
   const lists: [title: string, list: Row[] | undefined, show: (row: Row) => LinkedRecord][] = [

@@ -5,10 +5,10 @@ import { type CategoryNode, toCategoryFilterOptions, type ProductCategoryType } 
 import { loadCategoryTree } from './loadCategoryTree'
 
 /**
- * Returns a filter menu with the categories of products or services, as a computed ref. The menu reloads when the user has
- * changed the categories.
+ * Returns a filter menu with the categories of products or services, as a computed ref. The menu filters by the request
+ * field `category_id`, and reloads when the user has changed the categories.
  */
-export function useCategoryFilter(type: ProductCategoryType = 'producttype') {
+export function useProductCategoryMenu(type: ProductCategoryType = 'producttype') {
   const tree = ref<CategoryNode[]>([])
   const load = async () => (tree.value = (await loadCategoryTree(type)) ?? tree.value)
   void load()
