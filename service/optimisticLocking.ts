@@ -11,10 +11,10 @@ const parsePairs = (seen = '') =>
 export const readSeenRevisions = ({ seen }: RequestFields) => (seen ? new Map(parsePairs(seen)) : undefined)
 
 /**
- * Returns the field `seen` for the reply to a save: the new revisions of the records that the page shows. `createdId` is a
- * record that the save has created. Returns an empty object if the request has no field `seen`.
+ * Builds the reply field `seen`: ids and current revisions of records, such as '1005:3,1008:1'. These are the records in the
+ * request's `seen`, and the record that the request has created (`createdId`). Returns {} if the request has no `seen`.
  */
-export function refreshSeenRevisions(db: Db, { seen }: RequestFields, createdId = 0): { seen?: string } {
+export function buildSeenField(db: Db, { seen }: RequestFields, createdId = 0): { seen?: string } {
   if (seen === undefined) return {}
   const ids = JSON.stringify([...parsePairs(seen).map(([id]) => id), createdId])
   const rows = sql(db, 'select id, revision from records where id in (select value from json_each(?))').all(

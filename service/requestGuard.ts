@@ -82,8 +82,8 @@ function parseJsonList(text: string): object | undefined {
 }
 
 /**
- * Returns the client's address, by which failed sign-ins are counted. With `allowedHosts`, a proxy on this machine can
- * report this address in `X-Forwarded-For`.
+ * Returns the client's address, by which failed sign-ins are counted. If a proxy on this machine has forwarded the request,
+ * this is the address in `X-Forwarded-For`. Without `allowedHosts`, the header is ignored.
  */
 export function getClientAddress(http: Http, allowedHosts: string[]): string {
   const direct = parseAddress((http.env as Partial<HttpBindings>)?.incoming?.socket.remoteAddress ?? '')

@@ -12,7 +12,7 @@ import { createContext } from './context'
 import { keepDay } from './due'
 import { featureModules } from './featureModules'
 import { runOnce } from './idempotency'
-import { refreshSeenRevisions } from './optimisticLocking'
+import { buildSeenField } from './optimisticLocking'
 import {
   type ParsedForm,
   RequestBodyError,
@@ -197,7 +197,7 @@ export function answer(
       if (action.access === 'public') return action(fields, base as Context)
       const context = createRequestContext(db, fields, base)
       const reply = runOnce(context, fields, () => action(fields, context)) as { id?: number } | undefined
-      return { ...reply, ...refreshSeenRevisions(db, fields, reply?.id) }
+      return { ...reply, ...buildSeenField(db, fields, reply?.id) }
     }
     return { ReturnValue: 'true', ReturnMessage: '', ...transact(db, run) }
   } catch (error) {

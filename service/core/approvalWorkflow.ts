@@ -64,7 +64,10 @@ export function approveOrReject<S extends Shape>(
 
 /**
  * Asks the approvers of an approved record to revoke its approval, so that it can be changed. The record stays in effect
- * until an approver accepts the request. Throws a refusal if the acting user may not change the record.
+ * until an approver accepts the request. Throws a refusal in these cases:
+ * - The acting user may not change the record.
+ * - The record isn't approved.
+ * - Its approvers have been asked already.
  */
 export function requestRevocation(
   book: Book,
@@ -163,8 +166,8 @@ export function reassignPendingDecisions(book: Book): void {
 }
 
 /**
- * Returns which buttons the acting user sees on the detail page of a record: `{ edit: '1', delete: '0', … }`. `module` is
- * the module whose rights he needs.
+ * Returns which buttons the acting user sees on the detail page of a record: `{ edit: '1', delete: '0', … }`. He can only
+ * edit or delete the record if he has this right in `module`.
  */
 export function allowedActions(
   book: Book,
@@ -213,8 +216,9 @@ function storeDecision(
 }
 
 /**
- * Updates the table `awaited`, which contains the approvers who still have to decide on a record. Each save of a record does
- * this. Call this function if the approvers change without a save. Without a `history`, the record needs no approval.
+ * Recalculates which approvers still have to decide on a record, and stores them in the table `awaited`. Each save of a
+ * record does this. Call this function only if the approvers change without a save.
+ * - `history`: omit it for a record that needs no approval.
  */
 export function updatePendingDecisions(
   book: Book,
@@ -232,8 +236,8 @@ export function updatePendingDecisions(
 }
 
 /**
- * Logs an operation on a record, and sends messages about its approval. They go to the approvers whose turn it is. If no
- * decision is pending, the creator gets the result.
+ * Logs an operation on a record, and sends messages about its approval. The messages go to the approvers whose turn it is.
+ * If no approver has to decide any more, the creator is told the decision.
  * - `history`: omit it for a record that needs no approval. Then no messages are sent.
  * - `operation`: a verb for the log, such as '修改'. Without it, nothing is logged.
  */

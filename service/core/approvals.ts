@@ -170,9 +170,10 @@ interface CompanyUser {
 }
 const cachedUsers = new WeakMap<Book, CompanyUser[]>()
 /**
- * Returns the users of the company to which an account book belongs, the founder first. Users with `opens` 0 can't open the
- * book. Returns undefined if `book` isn't an account book, but contains the company's shared records.
- * - `neededIds`: ids of the users that the caller needs. Other users may then be missing.
+ * Returns the users of the company to which an account book belongs, the founder first.
+ * - `opens` is 0 for users who can't open the book.
+ * - `neededIds`: the users that the caller needs. Others may be missing in the result.
+ * - Returns undefined for the book with the company's shared records.
  */
 export const companyUsers = (book: Book, neededIds?: number[]): CompanyUser[] | undefined =>
   cachedUsers.get(book) ??
@@ -323,10 +324,9 @@ export const canDecideRevocation = (approval: Approval | undefined, user: number
   !!approval?.revocation && isApprover(approval, user)
 
 /**
- * Returns the users who have to decide on a record, or on a request to revoke its approval, as rows for the table `awaited`:
- * - `code`: the kind's `approvalCode`, or its `revocationCode` for a revocation.
+ * Returns which users still have to decide on a record, as rows for the table `awaited`. Returns [] if nobody has to.
+ * - `code`: the kind's `approvalCode`. For a requested revocation, its `revocationCode`.
  * - `now`: 1 if it is the user's turn, 0 if other approvers have to decide first.
- * The list is empty if nobody has to decide.
  */
 export function pendingDecisions(
   book: Book,

@@ -45,8 +45,8 @@ export function balance(book: Book, ledger: string, filter: BalanceFilter = {}, 
 }
 
 /**
- * Returns a balance as it was right after the postings of one record. Postings count in the order of their dates, and on the
- * same date in the order of the record ids.
+ * Returns a balance that includes one record and all earlier records, but no later ones. Records are in the order of their
+ * dates, and on the same date in the order of their ids. `date` and `record` are the date and the id of the record.
  */
 export function balanceAfter(
   book: Book,
@@ -152,12 +152,12 @@ export interface BalanceChange {
 }
 
 /**
- * Returns one page of the log of balance changes in a ledger, newest first, and the number of all that match. The log also
- * contains postings that were changed or deleted later. For the current postings only, use `listEffects`.
- * - `item`: only changes of this balance, such as that of an account.
- * - `record`: only changes that this record has made.
- * - `flow`: only one sort of posting. Each ledger has its own codes, such as `debtFlows`.
- * - `time`: only changes that were saved in this period.
+ * Returns one page of the log of balance changes in a ledger, newest first. `count` is the number of changes on all pages.
+ * The log also has postings that were changed or deleted later. To leave these out, use `listEffects`.
+ * - `item`: only changes of this record's balance, such as that of an account
+ * - `record`: only changes made by this record, such as a bill
+ * - `flow`: only postings with this code, such as one of `debtFlows`
+ * - `time`: only changes that were saved in this period
  */
 export function listBalanceChanges(
   book: Book,

@@ -31,8 +31,8 @@ export function isReservedForCreator(
 }
 
 /**
- * Throws a refusal if `isReservedForCreator` returns true for a record. `operation` is the verb in the message, such as
- * '删除'.
+ * Throws a refusal if the acting user may not change a record because somebody else created it. The company's settings
+ * decide whether this applies. `operation` is the verb in the message, such as '删除'.
  */
 export function requireCreator(book: Book, kind: Kind, record: BaseRecord, operation = '修改'): void {
   if (isReservedForCreator(book, kind, record))

@@ -49,8 +49,9 @@ export function eraseCompany({ db, id }: BookRef): string[] {
 const clearedIds = 'select id from records_to_clear'
 
 /**
- * Deletes all records of the chosen datasets, such as 'income', from a book for good. Throws a refusal if `requireClearable`
- * does. Returns the paths of uploaded files that no record uses any more. The caller has to delete these files.
+ * Deletes all records of the chosen datasets, such as 'income', from a book for good. Throws a refusal if some of the
+ * records are locked or still needed. Returns the paths of uploaded files that no record uses any more. The caller has to
+ * delete these files.
  */
 export function clearDatasets(book: Book, chosen: Dataset[]): string[] {
   const { db, id } = book

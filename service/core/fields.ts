@@ -96,7 +96,10 @@ const numberField = (decimals: number): Field<number> => ({
   },
 })
 
-/** Rounds a number, by default to two decimals. Halves are rounded up: 0.125 becomes 0.13, and -0.125 becomes -0.12. */
+/**
+ * Rounds a number, by default to two decimals. Halves are rounded up: 0.125 becomes 0.13, and -0.125 becomes -0.12. A few
+ * halves are rounded down, because binary numbers can't represent them exactly: 1.005 becomes 1.
+ */
 export function round(value: number, decimals = 2): number {
   const scale = 10 ** decimals
   return Math.round(value * scale) / scale + 0
@@ -156,10 +159,10 @@ export function idOf(
 }
 
 /**
- * Defines a field whose value is calculated: the record's balance in a ledger, such as the stock of a product.
+ * Defines a field that shows the record's balance in a ledger, such as the stock of a product.
  * - `measure`: 'amount' is in yuan, after handling charges. 'quantity' is a number of goods, uses or hours.
- * - `flow`: adds up only the postings with this code.
- * - `itemField`: shows the balance of another record. Its id is in the field with this name, such as 'debt_id'.
+ * - `flow`: code of the postings that count. By default, all count.
+ * - `itemField`: name of the field with the id of another record, such as 'debt_id'. The balance of that record is shown.
  */
 export const fromLedger = (
   ledger: string,

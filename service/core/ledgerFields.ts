@@ -64,8 +64,8 @@ function fieldsFedBy(ledger: string): [string, LedgerField][] {
 }
 
 /**
- * Adds a posting to the balances that are cached in the table `records`: `amount` minus `charge`, or `quantity`. Amounts are
- * in cents, quantities in millionths. For a changed posting, pass only the difference.
+ * Updates the cached balances in the table `records` after a ledger posting was added or changed. Pass the new posting. For
+ * a changed posting, pass only the difference. `amount` and `charge` are in cents, `quantity` is in millionths.
  */
 export function updateCachedBalances(
   { db, id: book }: Pick<Book, 'db' | 'id'>,

@@ -80,20 +80,20 @@ const overSettledAmount = ({ amount, own }: BalanceState) => {
 
 /**
  * Returns a rule for `defineLedger` that refuses to settle more than the amount of a debt.
- * - `title`: what users call the debt.
- * - `changedMessage`: returns the refusal for lowering a debt below the amount that is already `settled`.
+ * - `title`: the name of the debt in messages, such as "应收款".
+ * - `loweredMessage`: returns the message if a debt is lowered below its settled amount. `settled` is that amount.
  */
 export const notOverSettled =
   (
     title: string,
-    changedMessage = (settled: string) => `该${title}已核销${settled},请先撤回核销记录`,
+    loweredMessage = (settled: string) => `该${title}已核销${settled},请先撤回核销记录`,
   ): BalanceRule =>
   ({ now, before }) => {
     if (overSettledAmount(now) <= overSettledAmount(before)) return
     const settled = Math.abs(before.amount - before.own)
     return now.own === before.own
       ? `金额不能大于${title}余额${formatAmount(before.amount)}`
-      : changedMessage(formatAmount(settled))
+      : loweredMessage(formatAmount(settled))
   }
 
 /** A balance to check before the commit, with the sum of its changes in this transaction as they are stored. */
@@ -109,10 +109,11 @@ interface PendingCheck {
 const pendingChecks = new WeakMap<Db, Map<string, PendingCheck>>()
 
 /**
- * Makes the current transaction check a changed balance before its commit.
- * - `recordId`: the record whose posting has changed the balance
- * - `change`: the balance, and by how much it has changed. `amount` and `charge` are in cents, `quantity` in millionths.
- *   `charge` is subtracted from `amount`.
+ * Checks a balance at the end of the current transaction, by the rule of its ledger. Call it when a posting has changed the
+ * balance.
+ * - `recordId`: the record that has made the posting.
+ * - `change`: the key of the balance (`ledger`, `item`, `party`), and how much it has changed. `amount` and `charge` are in
+ *   cents, `quantity` in millionths. `amount` still includes the handling charge.
  */
 export function scheduleBalanceCheck(
   book: Book,

@@ -13,18 +13,18 @@ export interface LinkedRecord {
 
 /**
  * Returns the records that are linked to a record, newest first. Leaves out records that the user can't see.
- * - `columnOrLedger`: the kind of link. In a column such as 'owner_id', one record contains the id of the other record. In a
- *   ledger such as 'receivable', one record has changed the balance of the other record.
- * - `ofKinds`: names of kinds. Without them, the result contains records of all kinds.
+ * - `columnOrLedger`: a column with ids of records, such as 'owner_id', or a ledger, such as 'receivable'.
+ * - `kindNames`: only records of these kinds are returned, by default records of all kinds.
  *
  *     findLinked(book, bill, 'owner_id', 'sales')   // the sale that owns the bill
- *     findLinked(book, debt, 'receivable')          // the records that have settled the debt, with the amounts
+ *     findLinked(book, sale, 'owner_id')            // all records that the sale owns
+ *     findLinked(book, debt, 'receivable')          // the records that have settled the debt, each with its `amount`
  */
 export function findLinked(
   book: Book,
   { id, is_recyclebin: deleted }: Pick<BaseRecord, 'id' | 'is_recyclebin'>,
   columnOrLedger: (typeof linkColumns)[number] | (string & {}),
-  ...ofKinds: string[]
+  ...kindNames: string[]
 ): LinkedRecord[] {
   const found = book.query<{ id: number; kind: string; flow: number; amount: number }>(
     (linkColumns as readonly string[]).includes(columnOrLedger)
@@ -39,7 +39,7 @@ export function findLinked(
     { id, by: columnOrLedger, deleted },
   )
   return found
-    .filter(({ kind }) => kinds.has(kind) && (!ofKinds.length || ofKinds.includes(kind)))
+    .filter(({ kind }) => kinds.has(kind) && (!kindNames.length || kindNames.includes(kind)))
     .map(({ id, kind: name, ...change }) => {
       const kind = kinds.get(name)!
       return { kind, record: book.get(kind, id, true), ...change }

@@ -20,8 +20,7 @@ from closed group by 1, 2, 3, 4, 5`
 const maxReported = 5
 
 /**
- * Runs `rebuild`, and reports in the terminal which locked months have other figures afterwards. `rebuild` recalculates all
- * balances after an update of the service.
+ * Runs `rebuild`, which recalculates all balances. Then lists in the terminal the locked months whose figures have changed.
  */
 export function reportChangedLockedMonths(db: Db, rebuild: () => void): void {
   db.exec(`create temp table locked_before as ${lockedFigures}`)

@@ -127,10 +127,11 @@ async function computeHash({ secret, salt }: HashPending): Promise<Buffer> {
 }
 
 /**
- * Runs an action that may hash or verify secrets, without blocking other requests.
- * - The action starts again after each hash. So it has to run in a transaction, and must not catch unknown errors.
- * - After several wrong secrets from the client `address`, further attempts are refused for a while.
- * - `rateLimits` counts these attempts. Pass the same map to all calls.
+ * Resolves with the result of `action`, which may call `hashSecret` and `verifySecret`. Doesn't block other requests.
+ * - Each new hash interrupts `action` with an error, and then runs it again from the start. So `action` must not catch
+ *   unknown errors, and has to make its changes in a transaction.
+ * - `address`: the client's address. After several wrong secrets, further attempts from there are refused for a while.
+ * - `rateLimits`: counts the wrong secrets. Pass the same map to all calls.
  */
 export async function runWithHashing<T>(
   rateLimits: RateLimits,

@@ -66,9 +66,10 @@ interface PostingContext {
 
 /**
  * Replaces the postings of a record in the ledgers with `effects`. Returns whether anything has changed. Each change of a
- * balance is logged with the name of an operation:
- * - '新增' (added) or '修改' (changed)
- * - `reason`, if `effects` is empty, or if `reason` is '重算' (recalculated)
+ * balance is logged with one of these operations:
+ * - '新增' (added): the record had no postings before.
+ * - '修改' (changed): the record had other postings before.
+ * - `reason`: the record has no postings any more, or `reason` is '重算' (recalculated).
  */
 export function postEffects(context: PostingContext, effects: Effect[], reason: PostingReason): boolean {
   const { record, date, user_id, time } = context

@@ -28,8 +28,9 @@ export interface Price {
 const priceColumns = ['product', 'day', 'until', 'said', 'ratio', 'price', 'each', 'shown'] as const
 
 /**
- * Replaces the prices of a record in the price history. If the record isn't in effect, its prices are removed. Returns the
- * ids of products whose purchase price may have changed. Pass these ids to `updateProductPrices`.
+ * Updates the prices of a record in the price history. Call it after each save of the record.
+ * - If the record is deleted or not approved, its prices are removed.
+ * - Returns the ids of the products to pass to `updateProductPrices`.
  */
 export function updatePriceHistory(db: Db, bookId: number, kind: Kind, record: StoredRecord<any>): number[] {
   if (!kind.costPrices) return []
@@ -49,14 +50,14 @@ export function updatePriceHistory(db: Db, bookId: number, kind: Kind, record: S
 }
 
 /**
- * Sets the purchase prices of products to the latest prices in the price history. Call it when the history has changed. Set
- * `areCleared` if records were cleared from the book: products that have a price then keep it.
+ * Sets the purchase prices of products to the latest prices in the price history.
+ * - `areCleared`: true if the history has changed because records were cleared. Products then keep their prices.
  */
 export function updateProductPrices(
   book: Book,
-  products: number[],
+  productIds: number[],
   options?: { areCleared?: boolean },
 ): void {
   for (const kind of kinds.values())
-    if (kind.updatePrices) for (const id of products) kind.updatePrices(id, book, options)
+    if (kind.updatePrices) for (const id of productIds) kind.updatePrices(id, book, options)
 }

@@ -43,7 +43,9 @@ function* referencesIn(
   }
 }
 
-/** Updates the names beside special ids in a record, such as -1 for an advance. Returns whether a name has changed. */
+/**
+ * Fills in the names of special ids in a record, such as the account -1 for an advance. Returns whether a name has changed.
+ */
 export function fillSpecialNames({ shape }: Kind, record: FieldsObject): boolean {
   let hasChanged = false
   for (const [reference, key, object] of referencesIn(shape, record)) {
@@ -140,8 +142,10 @@ export function indexReferences(db: Db, { shape }: Kind, recordId: number, field
 }
 
 /**
- * Returns whether another record needs the record `id`, so that this one can't be deleted. Weak references don't count, and
- * neither do references in deleted records or in records that the record `id` owns.
+ * Returns whether other records need the record `id`. If so, it can't be deleted. These references don't count:
+ * - weak references (`isWeak`)
+ * - references in deleted records
+ * - references in records that the record `id` owns
  */
 export function isReferenced(book: Book, kind: Kind, id: number): boolean {
   const type = sql(book.db, 'select type from records where id = ?').pluck().get(id)
@@ -161,9 +165,10 @@ export function isReferenced(book: Book, kind: Kind, id: number): boolean {
 }
 
 /**
- * Yields the references that prevent records from being cleared, one example for each referencing field.
- * - An example is a pair of ids: a record that would remain, and the cleared record that it needs.
- * - `clearedIds` is an SQL query for the ids of all records to clear.
+ * Finds records that can't be cleared, because remaining records need them.
+ * - Yields pairs of ids: a remaining record, and the record that it needs.
+ * - Yields only one example for each referencing field.
+ * - `clearedIds`: SQL query for the ids of all records to clear.
  */
 export function* findBlockingReferences(
   { db, id: book }: Book,
@@ -196,8 +201,9 @@ const blocksClearing = ({ isWeak, whenCleared }: Reference) =>
   whenCleared ? whenCleared === 'needed' : !isWeak
 
 /**
- * Empties references to records that are being cleared, such as the default supplier of a product. Only fields with
- * `whenCleared: 'emptied'` are changed. `clearedIds` is an SQL query for the ids of the cleared records.
+ * Empties fields that reference cleared records, such as the default supplier of a product. Only changes fields that are
+ * declared with `whenCleared: 'emptied'`.
+ * - `clearedIds`: SQL query for the ids of the cleared records.
  */
 export function emptyReferences(book: Book, clearedIds: string): void {
   const canBeEmptied = ({ reference }: Field<any>) => reference?.whenCleared === 'emptied'
@@ -268,10 +274,11 @@ function updateReferencingRecords(
 }
 
 /**
- * Replaces the references to the record `id` in all records, for example when two warehouses are merged. The changed records
- * need no new approval.
- * - `change` gets each reference as `object[key]`, and replaces the id there.
- * - `change` also replaces the name beside the id, `object[nameFieldFor(key)]`, if there is one.
+ * Replaces the references to the record `id` in all records, for example when two warehouses are merged. Calls
+ * `change(object, key)` for each reference, to replace these fields:
+ * - `object[key]`: the id.
+ * - `object[nameFieldFor(key)]`: the name, if the object has this field.
+ * The changed records need no new approval.
  */
 export function rewriteReferences(
   book: Book,

@@ -24,8 +24,8 @@ const documentNumberOrDash = /([a-z]{2}\d{2,8}-\d{3,})|-/g
 const digitsToLetters = (text: string) => text.replace(/\d/g, (digit) => 'ABCDEFGHIJ'[Number(digit)]!)
 
 /**
- * Prepares a search keyword. A record matches if `toSearchText(values).includes(toSearchTerm(keyword))`. Numbers of up to
- * four digits aren't found across a dash: '50' doesn't find 'XS260315-0001'.
+ * Prepares a keyword for a search: `toSearchText(values).includes(toSearchTerm(keyword))`. Dashes are ignored, except for
+ * numbers of up to four digits: '50' doesn't find 'XS260315-0001'.
  */
 export function toSearchTerm(keyword = ''): string {
   const words = keyword.replace(/。\s*$/, '')

@@ -24,7 +24,8 @@ export const setPassword = (db: Db, userId: number, digest: string) =>
   void sql(db, 'insert or replace into passwords values (?, ?)').run(userId, hashSecret(digest))
 
 /**
- * Returns whether a user's password is right. After several wrong passwords, throws a refusal for up to a minute.
+ * Returns whether a user's password is right. After several wrong passwords, further attempts are refused for up to a
+ * minute.
  * - `userId`: 0 if no user has the login name that was entered
  * - `digest`: the MD5 digest of the entered password
  * - `loginName`: the entered login name. Needed only at a sign-in, to count failed attempts with unknown names.
@@ -98,8 +99,8 @@ const findSimilarNames = (db: Db, name: string) =>
 export const isLoginNameTaken = (db: Db, name: string) => findSimilarNames(db, name).length > 0
 
 /**
- * Returns the user with a login name, or undefined. Ignores differences in case, spaces, dashes and country code, unless
- * several users would match.
+ * Returns the user with this login name, or undefined. Case, spaces, dashes and country code may differ. If several users
+ * match equally well, returns undefined.
  */
 export function personByName(db: Db, name: string, now: string): Person | undefined {
   const similar = findSimilarNames(db, name)
@@ -117,7 +118,10 @@ export function requireActiveUser({ user }: Person): void {
   if (user.is_lock === 1) refuse('该账号已停用,请联系管理员')
 }
 
-/** Returns the user of a session. Throws a refusal if the session is invalid or the user is disabled. */
+/**
+ * Returns the user of a session. Throws a refusal if the session is invalid or the user is disabled. Changes to the
+ * company's records are dated `now`.
+ */
 export function authenticate(
   db: Db,
   userId: string | undefined,

@@ -72,10 +72,10 @@ const referencedKinds = new Set([
 ] as string[])
 
 /**
- * Marks records as deleted in the settings that list their names, by adding '(已删除)' to these names. Call it before the
- * records are deleted.
- * - `deletedIds`: an SQL query for the ids of the records, by default all records of the book.
- * - `text`: skips settings that don't contain this text, to save time.
+ * Adds '(已删除)' to the names of records in the settings that list them, such as approval settings. Call it before the records
+ * are deleted.
+ * - `deletedIds`: an SQL query for the ids of the records. By default, all records of the book.
+ * - `text`: only changes settings that contain this text. This saves time.
  */
 export function markDeletedInSettings(
   book: Book,
@@ -101,9 +101,7 @@ export function markOneDeletedInSettings(book: Book, { name }: Kind, id: number)
   if (referencedKinds.has(name)) markDeletedInSettings(book, `select ${id}`, `${id}`)
 }
 
-/**
- * Puts a new record in the place of a deleted one with the same name, in all settings that still list the deleted record.
- */
+/** Replaces a deleted record by a new record with the same name, in all settings that list the deleted record. */
 export function relinkSettings(book: Book, { name: kind, nameField = '' }: Kind, newRecord: Row): void {
   if (!referencedKinds.has(kind)) return
   const marked = deletedName(newRecord[nameField])

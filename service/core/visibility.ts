@@ -240,8 +240,8 @@ const balanceOwner = () =>
   `case when ledger in (${ledgersOwnedBy('party')}) then party when ledger in (${ledgersOwnedBy('record')}) then record else item end`
 
 /**
- * Restricts an SQL query to the records and postings that a user can see. Call `loadHiddenItems` each time before the
- * returned query runs.
+ * Restricts an SQL query to the records and postings that a user can see. Applies to the tables `records`, `effects` and
+ * `movements`, but to no others. Call `loadHiddenItems` each time before the returned query runs.
  */
 export function restrictQuery(query: string, { condition }: Visibility): string {
   // Postings whose owner is a row inside a record stay visible, since no record has its id.

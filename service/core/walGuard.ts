@@ -42,8 +42,8 @@ export function readFileHeader(file: string): Buffer {
 const walSize = (file: string) => statSync(`${file}-wal`, { throwIfNoEntry: false })?.size ?? 0
 
 /**
- * Returns true if the write-ahead log beside a database file belongs to another file, or if there is a log but no database
- * file.
+ * Returns whether the write-ahead log beside a database file belongs to another file. Also returns true if there is a log,
+ * but no database file. If there is no log, deletes the log's signature file.
  */
 export function hasForeignWal(file: string): boolean {
   if (!walSize(file)) {

@@ -23,14 +23,11 @@ export function createAccounts(book: Book): Account[] {
   ]
 }
 
-/**
- * Returns the request fields with the handling charge for `money` that an account receives. Returns an empty object if the
- * account charges nothing.
- */
-export function calculateChargeFields(book: Book, { charge_id }: Account, money: number) {
+/** Returns the request fields with the handling charge for a payment to an account, or {} if the account charges nothing. */
+export function calculateChargeFields(book: Book, { charge_id }: Account, receivedAmount: number) {
   const rule = book.find(chargeRule, charge_id)
   if (!rule) return {}
   const { charge_rate, min_amount, max_amount } = rule
-  const charge = Math.max(min_amount, Math.min(max_amount || Infinity, (money * charge_rate) / 100))
+  const charge = Math.max(min_amount, Math.min(max_amount || Infinity, (receivedAmount * charge_rate) / 100))
   return { charge_id, charge_amount: round(charge) }
 }

@@ -41,7 +41,7 @@ export function describeChargeRule(rule: ChargeRule) {
   return parts.join('')
 }
 
-/** Returns the formula of a charge rule as text, without the highest and lowest charge. */
+/** Returns a charge rule as an equation, such as "手续费 = 收款金额 x 0.006 + 1". Leaves out the highest and lowest charge. */
 export function chargeFormula(rule: ChargeRule) {
   const added = rule.is_advance === 1 && Number(rule.cumulative_amount)
   return `手续费  =  收款金额  x  ${factor(rule)}${added ? ` + ${rule.cumulative_amount}` : ''}`

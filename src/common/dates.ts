@@ -16,8 +16,9 @@ export function fromToday(days: number) {
   return formatDate(new Date(now.getFullYear(), now.getMonth(), now.getDate() + days))
 }
 /**
- * Returns the last date that date pickers offer: "2030-12-31". From 2031 on, it is December 31 of the current year, or of
- * the year `yearsAhead` years later.
+ * Returns the last date that date pickers offer:
+ * - until 2030: '2030-12-31'. `yearsAhead` has no effect.
+ * - from 2031 on: December 31 of the current year plus `yearsAhead` years.
  */
 export function lastPickableDate(yearsAhead = 0) {
   const year = new Date().getFullYear()

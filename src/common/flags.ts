@@ -47,9 +47,9 @@ onOtherWindowChange((key, value) => {
 })
 
 /**
- * Returns a function that checks whether a reload flag was raised since the last check. The first check covers the time
- * since the page was opened.
- * Each check also sets the stored flag to 0, unless `keep` is true. Other pages notice the flag in both cases.
+ * Returns a function that returns whether a reload flag was raised since its last call. The first call covers the time since
+ * the page was opened.
+ * - `keep`: leaves the flag's value in the storage at 1. By default, it is reset to 0. Other pages notice the flag either way.
  */
 export function useFlag(flag: Flag, keep = false) {
   const page = usePage()
@@ -68,7 +68,8 @@ type Flags = Flag | Flag[]
 
 /**
  * Runs `step` when the page is shown again, if one of the reload flags was raised meanwhile.
- * This also sets the stored flags to 0, unless `keep` is true. Other pages notice the flags in both cases.
+ * - `keep`: leaves the flags' values in the storage at 1. By default, they are reset to 0. Other pages notice the flags
+ *   either way.
  */
 export function onFlag(flags: Flags, step: () => unknown, { keep = false } = {}) {
   const readers = [flags].flat().map((flag) => useFlag(flag, keep))

@@ -204,10 +204,9 @@ export interface MenuData {
 }
 
 /**
- * Returns the areas of the function menu, with the entries that the user has the right to see. Areas without entries are
- * left out.
- * - `reports` and `workflows` are form templates, each of which becomes an entry.
- * - `top_nav_list`: areas with `is_lock` 1 are left out. Without this list, no area is locked.
+ * Returns the function menu, grouped by area. Contains only entries that the user has the right to see, and no empty areas.
+ * - `reports` and `workflows`: form templates. Each becomes an entry.
+ * - `top_nav_list`: the areas of the book. Those that are switched off (`is_lock` 1) are left out.
  */
 export function visibleMenu({ reports, workflows, top_nav_list = [] }: MenuData = {}): MenuBar[] {
   const hiddenBars = top_nav_list

@@ -115,8 +115,8 @@ export async function checkIosPermission(kind: string, prompt = false) {
 }
 
 /**
- * Asks whether the user wants to allow a permission, and explains how to do so in the browser. `label` is the name of any
- * permission, such as "通知" (notifications) or "相机" (camera).
+ * Offers to explain how to allow a permission in the browser. `label` is the name of any permission, not only of
+ * notifications, such as "相机" (camera).
  */
 export async function openNotificationSettingsDialog(label: string) {
   if (await confirm(`${label}权限未开启,确定去开启${label}权限吗?`))

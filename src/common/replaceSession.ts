@@ -34,11 +34,11 @@ const flagsByChange = {
 } satisfies Record<string, Flag[]>
 
 /**
- * Stores the user's new session, or signs the user out. Deletes all cached data, and makes the tab pages load again. The
- * caller opens the next page.
+ * Stores a new session on the phone, or signs the user out. Deletes all cached data, and makes the tab pages load again.
+ * Afterwards, open the next page.
  * - `change`: 'toBook' for another book, 'toAccount' for another account, 'out' to sign out
- * - `UserInfo`: the new session. Omit it to sign out.
- * - `accountList`: the new list of saved accounts. By default, the list stays.
+ * - `UserInfo`: the new session, or undefined to sign out
+ * - `accountList`: a new list of saved accounts. By default, the list stays.
  */
 export function replaceSession(
   change: keyof typeof flagsByChange,

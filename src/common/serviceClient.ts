@@ -128,8 +128,9 @@ export const sessionFields = () => ({
 const sessionId = () => Object.values(sessionFields()).join()
 
 /**
- * Calls an action of a service, such as `callService(UserServiceUrl, 'GetUserInfo', { id })`, and returns the reply. Returns
- * null if the service refuses or can't be reached. The user then gets a message, unless `options` say otherwise.
+ * Calls an action of a service, such as `callService(UserServiceUrl, 'GetUserInfo', { id })`, and resolves with the reply.
+ * Resolves with null if the service refuses or can't be reached, or if nobody is signed in. The user then gets a message,
+ * unless `options` say otherwise.
  */
 export async function callService<Address extends string, Action extends string>(
   url: Address,
@@ -138,8 +139,9 @@ export async function callService<Address extends string, Action extends string>
   options?: CallOptions,
 ): Promise<SuccessReply<ReplyOf<Address, Action>> | null>
 /**
- * Calls an action of a service and returns the reply. Adds the request fields that identify the user and the book. Returns
- * null if the service refuses or can't be reached; the user then gets a message.
+ * Calls an action of a service and resolves with the reply. Adds the request fields that identify the user and the book.
+ * Resolves with null if the service refuses or can't be reached, or if nobody is signed in. The user then gets a message,
+ * unless `options` say otherwise.
  */
 export async function callService(
   url: string,

@@ -14,7 +14,7 @@ import { getBookId, getGlobalUserInfo } from './session'
 const longAbsence = 3600_000
 
 let refreshedOn = getTodayStartDate()
-/** Stays true until a refresh has succeeded: after a long sleep, a phone may need some seconds to get online. */
+/** Stays true until the service has replied: after a long sleep, a phone may need some seconds to get online. */
 let isDue = false
 let hiddenAt = Infinity
 let running: Promise<void> | undefined
@@ -30,12 +30,17 @@ export const refreshSession = () => (running ??= refresh().finally(() => (runnin
 
 async function refresh() {
   const day = getTodayStartDate()
-  const reply = await callService(UserServiceUrl, 'StartLogin', {}, { refused: 'silent', failed: 'silent' })
+  const markDone = () => {
+    refreshedOn = day
+    isDue = false
+  }
+  // If the service refuses, the user sees its message at his next request.
+  const options = { refused: markDone, failed: 'silent' } as const
+  const reply = await callService(UserServiceUrl, 'StartLogin', {}, options)
   if (!reply) return
-  refreshedOn = day
-  isDue = false
-  // The service has selected another book if the user can no longer open this one. The app doesn't switch under his hands:
-  // his next tap shows the service's message.
+  markDone()
+  // The service selects another book if the user can no longer open this one. The app stays in the current book, so that nothing
+  // that was entered gets lost. The next request then shows the service's message.
   if (Number(reply.UserInfo.book_id) !== Number(getBookId())) return
   storage.set('UserInfo', reply.UserInfo)
   await Promise.all([loadFormSettings(), loadAllCategories()])

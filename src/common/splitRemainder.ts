@@ -1,9 +1,9 @@
 import { numFilter } from './numbers'
 
 /**
- * Splits the unpaid part of `total` into two amounts.
- * - `covered` can be paid from an advance or petty cash with this `balance`.
- * - `open` is still owed. It is negative if `paid` is more than `total`.
+ * Returns how the unpaid part of `total` can be paid.
+ * - `covered`: the part that an advance or petty cash with this `balance` can pay.
+ * - `open`: the part that is still owed after that. It is negative if `paid` is more than `total`.
  */
 export function splitRemainder(total: unknown, paid: unknown, balance: unknown = 0) {
   const remainder = numFilter((Number(total) || 0) - (Number(paid) || 0))

@@ -60,10 +60,10 @@ interface JoinOptions {
 }
 
 /**
- * Returns the request fields for the attachments of a form: `attach_id`, `attach_filename`, `attach_filepath` and
- * `attach_filesize`. Each contains one value per attachment, separated by commas.
- * - `pictureIds`: pictures are sent with their ids. By default, the id of each picture is sent as 0.
- * - `picturesOnly`: files that aren't pictures are left out.
+ * Returns the attachments of a form as request fields: `attach_id`, `attach_filename`, `attach_filepath` and
+ * `attach_filesize`. Each field contains one value per attachment, separated by commas.
+ * - `pictureIds`: sends the ids of stored pictures. By default, the id of every picture is 0.
+ * - `picturesOnly`: leaves out files that aren't pictures.
  */
 export function joinAttachments(
   { pictures, files }: FormAttachments,

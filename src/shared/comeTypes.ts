@@ -28,7 +28,7 @@ export interface GoodsPickerSettings {
   /** Label of the available quantity. */
   stockName: '库存' | '账面库存' | '剩余次数'
   /** Label of the quantity that the user enters. */
-  quantityName: string
+  quantityLabel: string
   price?: PickerPrice
   /**
    * Quantity of a product when it is ticked: the quantity in stock, 0 or 1. 'asked' also means 1, but 0 for products with
@@ -67,7 +67,7 @@ export const comeTypes = {
     ...defaults,
     title: '盘点产品选择',
     stockName: '账面库存',
-    quantityName: '实盘数',
+    quantityLabel: '实盘数',
     target: 'take_select_goods',
     initialQuantity: 'stock',
     tabs: [],
@@ -75,7 +75,7 @@ export const comeTypes = {
   2: {
     ...defaults,
     title: '调拨产品选择',
-    quantityName: '调拨数',
+    quantityLabel: '调拨数',
     target: 'transfer_select_goods',
     initialQuantity: 'one',
     isLimitedByStock: true,
@@ -84,7 +84,7 @@ export const comeTypes = {
   3: {
     ...defaults,
     title: '采购进货产品选择',
-    quantityName: '采购数',
+    quantityLabel: '采购数',
     price: purchase,
     target: 'purchase_order_select_goods',
     initialQuantity: 'zero',
@@ -92,7 +92,7 @@ export const comeTypes = {
   4: {
     ...defaults,
     title: '采购退货产品选择',
-    quantityName: '退货数',
+    quantityLabel: '退货数',
     price: purchase,
     target: 'purchase_order_select_goods',
     initialQuantity: 'zero',
@@ -101,7 +101,7 @@ export const comeTypes = {
   5: {
     ...defaults,
     title: '销售出货产品选择',
-    quantityName: '出货数',
+    quantityLabel: '出货数',
     price: sale,
     target: 'sales_order_select_goods',
     initialQuantity: 'one',
@@ -110,7 +110,7 @@ export const comeTypes = {
   6: {
     ...defaults,
     title: '销售退货产品选择',
-    quantityName: '退货数',
+    quantityLabel: '退货数',
     price: sale,
     target: 'sales_order_select_goods',
     initialQuantity: 'one',
@@ -118,7 +118,7 @@ export const comeTypes = {
   7: {
     ...defaults,
     title: '组装产品选择',
-    quantityName: '组装数',
+    quantityLabel: '组装数',
     price: sale,
     target: 'group_goods_select_goods',
     initialQuantity: 'one',
@@ -126,7 +126,7 @@ export const comeTypes = {
   8: {
     ...defaults,
     title: '其它入库选择',
-    quantityName: '入库数',
+    quantityLabel: '入库数',
     price: purchase,
     target: 'purchase_order_select_goods',
     initialQuantity: 'zero',
@@ -134,7 +134,7 @@ export const comeTypes = {
   9: {
     ...defaults,
     title: '其它出库选择',
-    quantityName: '出库数',
+    quantityLabel: '出库数',
     price: purchase,
     target: 'purchase_order_select_goods',
     initialQuantity: 'zero',
@@ -144,7 +144,7 @@ export const comeTypes = {
   11: {
     ...defaults,
     title: '套餐产品选择',
-    quantityName: '次数',
+    quantityLabel: '次数',
     price: sale,
     target: 'group_goods_select_goods',
     initialQuantity: 'one',
@@ -152,7 +152,7 @@ export const comeTypes = {
   12: {
     ...defaults,
     title: '销售出货产品选择',
-    quantityName: '出货数',
+    quantityLabel: '出货数',
     price: sale,
     target: 'sales_order_select_goods',
     initialQuantity: 'one',
@@ -163,7 +163,7 @@ export const comeTypes = {
   20: {
     ...defaults,
     title: 'BOM物料选择',
-    quantityName: '所需数量',
+    quantityLabel: '所需数量',
     price: { ...sale, label: '采购价', right: 'viewpurchaseprice' },
     target: 'purchase_order_select_goods',
     initialQuantity: 'one',
@@ -204,24 +204,24 @@ const productionDefaults: Pick<GoodsPickerSettings, 'stockName' | 'price' | 'ini
 
 /** Settings of the production picker, which chooses several products, by its own `comeType` codes. */
 export const productionPickers = {
-  20: { ...productionDefaults, title: 'BOM物料选择', quantityName: '所需数量', target: 'bomMaterialList' },
-  21: { ...productionDefaults, title: '委外产品选择', quantityName: '数量', target: 'outProductData' },
-  22: { ...productionDefaults, title: '生产产品选择', quantityName: '数量', target: 'outProductData' },
-  23: { ...productionDefaults, title: 'BOM物料选择', quantityName: '所需数量', target: 'bomMaterialList' },
+  20: { ...productionDefaults, title: 'BOM物料选择', quantityLabel: '所需数量', target: 'bomMaterialList' },
+  21: { ...productionDefaults, title: '委外产品选择', quantityLabel: '数量', target: 'outProductData' },
+  22: { ...productionDefaults, title: '生产产品选择', quantityLabel: '数量', target: 'outProductData' },
+  23: { ...productionDefaults, title: 'BOM物料选择', quantityLabel: '所需数量', target: 'bomMaterialList' },
 } satisfies Record<number, GoodsPickerSettings & { target: LinesMemoryKey }>
 
 /** Settings of the production picker for a single product, which it returns to the form that has opened it. */
 export const singleProductPickers = {
-  30: { ...productionDefaults, title: '加工商品选择', quantityName: '计划数量', isSingleChoice: true },
-  31: { ...productionDefaults, title: '副产品商品入库选择', quantityName: '入库数量', isSingleChoice: true },
-  32: { ...productionDefaults, title: '委外物料选择', quantityName: '入库数量', isSingleChoice: true },
+  30: { ...productionDefaults, title: '加工商品选择', quantityLabel: '计划数量', isSingleChoice: true },
+  31: { ...productionDefaults, title: '副产品商品入库选择', quantityLabel: '入库数量', isSingleChoice: true },
+  32: { ...productionDefaults, title: '委外物料选择', quantityLabel: '入库数量', isSingleChoice: true },
 } satisfies Record<number, GoodsPickerSettings>
 
 /** Settings of the picker for what is left in the packages of a member. */
 export const packagePicker = {
   title: '套餐项目选择',
   stockName: '剩余次数',
-  quantityName: '消费次数',
+  quantityLabel: '消费次数',
   initialQuantity: 'one',
   target: 'packageConsumeList',
 } as const satisfies GoodsPickerSettings & { target: LinesMemoryKey }

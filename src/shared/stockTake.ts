@@ -41,8 +41,8 @@ export function calculateStockTake(lines: CountedLine[]) {
 type Stored = Record<string, unknown>
 
 /**
- * Returns the book quantity of a line's product in a stored stocktake, in the unit of the line. `lines` are all lines of the
- * stocktake.
+ * Returns the product's book quantity for a line of a stored stocktake, in the unit of the line. Pass all `lines` of the
+ * stocktake, because only the first line of a product contains the quantity.
  */
 export function bookQuantity(line: Stored, lines: Stored[]) {
   const first = lines.find(({ product_id }) => product_id === line.product_id)!

@@ -75,8 +75,8 @@ export const cancelWaiting = () => overlaysOnTop.value.forEach((one) => one.onBa
 export const defaultOverlayText = '加载中...'
 
 /**
- * Shows the loading overlay, and returns a function that hides the overlay. If the user presses Back meanwhile, `onBack`
- * runs. Without `onBack`, Back closes the page.
+ * Shows the loading overlay, and returns a function that hides the overlay.
+ * - `onBack`: runs if the user presses Back. The page and the overlay stay open. Without `onBack`, Back closes the page.
  */
 export function showOverlay(text = defaultOverlayText, onBack?: () => void) {
   const page = (hasInjectionContext() && inject(pageKey, undefined)) || topPage()

@@ -10,8 +10,8 @@ let isAnimatedByBrowser = false
 addEventListener('popstate', (event) => (isAnimatedByBrowser = event.hasUAVisualTransition), true)
 
 /**
- * Returns a ref to the pages to render (`pages`) and the visible page (`top`). Animates the change when a page opens or
- * closes.
+ * Returns a ref to an object with the pages to render (`pages`) and the visible page (`top`). Opening and closing a page is
+ * animated.
  */
 export function useDisplayedPages() {
   const current = () => ({

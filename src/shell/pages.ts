@@ -139,8 +139,8 @@ export function reloadPage(page: Page) {
 }
 
 /**
- * Closes the page in front, or the `count` pages in front. A tab page stays open. If no page would remain, opens the home
- * tab, or the sign-in page if the user hasn't signed in.
+ * Closes the page in front, or the `count` pages in front. A tab page never closes. If no page is left, the home tab opens.
+ * Before the sign-in, the sign-in page opens instead.
  */
 export function closePage(count = 1) {
   if (pageStack.length - (waitingPages ?? 0) > count) changeStack(() => pageStack.splice(-count))
@@ -154,8 +154,8 @@ let autoClosedAt = -Infinity
 const hasJustAutoClosed = () => performance.now() - autoClosedAt < 350
 
 /**
- * Closes the page in front, or `count` pages, without a tap by the user: for example after a save. Back is then ignored for
- * a moment, because the user may have meant the page that has just closed.
+ * Closes the page in front, or `count` pages, after a save or a delay. If the user presses Back at the same moment, no
+ * further page closes. To close a page after a tap, use `closePage`.
  */
 export function autoClosePage(count = 1) {
   closePage(count)
@@ -339,9 +339,8 @@ interface StartOptions {
 }
 
 /**
- * Opens the first page when the app starts: the sign-in page (`entryPage`).
- * - After the sign-in, `enterApp()` shows the page in the browser's address, or else the home tab.
- * - If `canSkipEntry(name)` returns true for the page in the address, that page opens at once, without a sign-in.
+ * Opens the first page when the app starts. This is the sign-in page, `entryPage`. After the sign-in, call `enterApp`. If
+ * `canSkipEntry` returns true for the page in the browser's address, that page opens without a sign-in.
  */
 export function startPages(options: StartOptions) {
   loadPage = options.load
@@ -413,8 +412,8 @@ export function useResultFields<T extends object>(fields: T) {
 }
 
 /**
- * Sends the result of a picker to a page below without closing the picker. The page receives the result with
- * `useResultFields`. With `levels` 1, this is the page right below the picker.
+ * Sends the result of a picker to the page below, and keeps the picker open. The page receives the result with
+ * `useResultFields`. With `levels` 2, the result goes to the second page below.
  */
 export function sendResult(fields: Record<string, unknown>, levels = 1) {
   const page = pageStack[pageStack.length - 1 - levels]
@@ -433,8 +432,12 @@ function applyResults(page: Page) {
 }
 
 /**
- * Delays results of pickers while a form loads its record, because the record would overwrite them. Returns a function that
- * writes the results into the form. Call it when the form is filled: `void load().then(deferResults())`.
+ * Holds back the results of pickers while a form loads its record, which would overwrite them. Call it before the form
+ * loads. It returns a function: call that when the form is filled.
+ *
+ *     const applyResults = deferResults()
+ *     await load()
+ *     await applyResults()
  */
 export function deferResults(page = usePage()) {
   let isLoading = true

@@ -16,8 +16,8 @@ export type AdvanceRecord = Advance | Bill
 export const isBill = (record: AdvanceRecord): record is Bill => 'money' in record
 
 /**
- * Returns the advance with this id, or the income or expense bill that was paid from an advance. Deleted records are found,
- * too. Returns undefined if there is neither.
+ * Returns the record with this id from the list of advances, or undefined. The record is an operation on an advance, or a
+ * bill that was paid from an advance. Deleted records are found, too.
  */
 export const findAdvanceRecord = (
   { kind, billSide: bills }: AdvanceSide,
@@ -32,11 +32,11 @@ export const findAddType = ({ ledger }: AdvanceSide, record: AdvanceRecord): str
   isBill(record) ? consumeOperationCode(ledger, record.advance_type) : record.add_type
 
 /**
- * Creates an operation on a counterparty's advance, or changes the operation with the id `fields.id`. Returns the saved
- * record. `fields.amount` has to be above 0. The code `fields.add_type` (see `advanceOperations`) decides what happens:
- * - 'pre_pay', 'lend' and other codes of the group 'add' increase the advance.
- * - Codes of the group 'refund' pay a part of the advance back.
- * - Codes of the group 'consume' save an income or expense bill that is paid from the advance.
+ * Saves an operation on a counterparty's advance, and returns the saved record.
+ * - `fields.add_type`: the code of the operation, see `advanceOperations`. An operation of the group 'consume' is saved as an
+ *   income or expense bill.
+ * - `fields.amount`: always above 0, also for a refund.
+ * - `fields.id`: the operation to change. Without an id, creates a new operation.
  */
 export function saveAdvance(
   context: Context,

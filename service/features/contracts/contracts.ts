@@ -34,7 +34,7 @@ import { type Document, orderStatuses } from '../../records/deals/documents'
 import { allowedProfitActions, canSeeProfit } from '../../records/deals/profit'
 import { collectPriceChanges } from '../../records/deals/priceChanges'
 import { deliveryStatusFilter, toContractReply, getContractSide } from '../../records/deals/contractReply'
-import { hideAllAmounts, hideAmounts } from '../../records/deals/documentReply'
+import { hideAllAmounts, hideRowAmounts } from '../../records/deals/documentReply'
 import { listDealMoney } from '../../records/deals/dealMoney'
 import { type TradeSide, tradeSides } from '../../records/deals/tradeSides'
 import { product } from '../../records/goods/products'
@@ -121,7 +121,7 @@ function listContracts(fields: RequestFields, { book, hasRight }: Context) {
         'total_amount',
       )
     : { total_amount: 0 }
-  const hideIfRestricted = hasRight(`${module}.viewfinanceinfo`) ? unchanged : hideAmounts
+  const hideIfRestricted = hasRight(`${module}.viewfinanceinfo`) ? unchanged : hideRowAmounts
   const formatCustomFields = createCustomFieldFormatter(book)
   return {
     ContractList: rows.map((contract) => ({

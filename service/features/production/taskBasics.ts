@@ -59,9 +59,10 @@ function mergeAttachments(oldTask: Task | undefined, fields: RequestFields) {
 }
 
 /**
- * Creates a task from a request, or changes the task `fields.task_id`. Returns the saved task. Its materials, products and
- * procedures have to be saved separately. With `fields.status` '1', the task is a draft; otherwise it is submitted for
- * approval. Refuses to change a started task, except for a running quick task.
+ * Creates a task from a request, or changes the task `fields.task_id`. Returns the saved task.
+ * - The caller has to save the task's materials, products and procedures.
+ * - `fields.status`: '1' saves a draft. Other values submit the task for approval.
+ * - Refuses to change a task that has started. Only quick tasks can be changed while they are running.
  */
 export function saveTask<K extends TaskKind>(kind: K, fields: RequestFields, { book }: Context) {
   const id = fields.task_id
@@ -178,8 +179,9 @@ export const taskEndActions = <const Names extends Record<'complete' | 'cancel' 
   }) as Record<Names[keyof Names] & string, Action<void>>
 
 /**
- * Returns a function that converts a material of a task for replies, with its product picture and its stock. Without
- * `warehouseId`, this is the stock of all warehouses. Example: `materials.map(toMaterialReply(context))`.
+ * Returns a function that converts a material of a task for replies: `materials.map(toMaterialReply(context))`. The reply
+ * also contains the product's picture and stock.
+ * - `warehouseId`: the warehouse whose stock counts. By default, all warehouses.
  */
 export const toMaterialReply =
   (context: Context, warehouseId?: number) =>
@@ -204,8 +206,10 @@ export const sumBy = <Row>(rows: Row[], value: (row: Row) => number) =>
 export const stepProgress = (done: number, planned: number) => (done <= 0 ? 0 : done < planned ? 1 : 2)
 
 /**
- * Returns how far the materials of a task are issued: 0 not started, 1 started, 2 done. Returned and scrapped quantities
- * don't count as issued.
+ * Returns how many of a task's materials are issued:
+ * - 0: none.
+ * - 1: some.
+ * - 2: all, in the planned quantities. Returned and scrapped quantities have to be issued again.
  */
 export function materialStepProgress(materials: TaskMaterial[]): number {
   const available = materials.map(({ issued, returned, scrapped }) => issued + returned - scrapped)
@@ -215,9 +219,12 @@ export function materialStepProgress(materials: TaskMaterial[]): number {
 }
 
 /**
- * Returns a function that reads numbers from the rows of a form: `valueOf(lineId, field)`, or 0 for an empty field. Refuses
- * the request if a line was changed or deleted since the form was loaded. `rowsField` is the request field that contains the
- * rows, for error messages.
+ * Returns a function that reads quantities from the rows of a form: `valueOf(lineId, field)`. An empty field is 0. To read a
+ * price, add its type: `valueOf(lineId, field, price)`.
+ * - `rowsJson`: the rows, as JSON.
+ * - `rowsField`: name of the request field with the rows, for error messages.
+ *
+ * Refuses the request if a line was changed or deleted after the user had loaded the form.
  */
 export function parseLineValues(
   book: Book,
@@ -254,8 +261,9 @@ interface MovableLine {
   stock_in_quantity?: number
 }
 /**
- * Refuses to change the product or unit of a task's line after goods of the line have moved. Without `newLine`, refuses to
- * delete such a line.
+ * Refuses changes to a line of a task if goods of the line have already moved:
+ * - With `newLine`: refuses another product or unit.
+ * - Without `newLine`: refuses to delete the line.
  */
 export function requireMovedGoodsUnchanged(oldLine: MovableLine, newLine?: MovableLine): void {
   const hasMoved = oldLine.issued || oldLine.scrapped || oldLine.stock_in_quantity

@@ -3,23 +3,26 @@ import { recordNames } from '../../core/links'
 import type { Page } from '../../core/query'
 
 interface SumQuery<Name extends string> {
-  /** The columns of `sumsSql` with totals. Ledgers store integers: 'yuan' and 'units' say how to convert them. */
   measures: Record<Name, 'yuan' | 'units'>
-  /** SQL order of the rows, by columns of `sumsSql`. The row without a record comes last. */
   order: string
-  /** Values of the named parameters in `sumsSql`. */
   values: Record<string, string | number | null>
   page: Page
 }
 
 /**
- * Returns one page of totals from a ledger, one row for each counterparty, product or other record.
- * - `sumsSql`: an SQL query that returns the record's id as column `of` (0 for none), and the totals as further columns.
- * - `measures`: the names of these further columns, each with its unit, such as `{ open: 'yuan', sold: 'units' }`.
+ * Returns one page of totals from a ledger, with a row for each counterparty, product or other record.
+ *
+ * Parameters:
+ * - `sumsSql`: an SQL query. Its column `of` contains the record's id (0 for none), its other columns the totals.
+ * - `measures`: the columns with totals, each with its unit, such as `{ open: 'yuan', sold: 'units' }`.
+ * - `order`: SQL order of the rows, such as 'open desc'. The row without a record comes last.
+ * - `values`: values of the named parameters in `sumsSql`.
+ * - `page`: the request fields that select the page.
+ *
  * Result:
- * - `rows`: the totals on this page, each row with the record's `name`
- * - `all`: the totals of all pages together
- * - `count`: the number of rows on all pages
+ * - `rows`: the totals on this page, each row with the record's `name`.
+ * - `all`: the totals of all pages together.
+ * - `count`: the number of rows on all pages.
  */
 export function listLedgerSums<Name extends string>(
   book: Book,

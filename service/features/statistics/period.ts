@@ -58,8 +58,8 @@ const toNamedAmounts = (rows: { of: string | number; name: string; money: number
     .map(({ of, name, money }) => ({ category_name: of ? name : unnamed, amount: formatAmount(money) }))
 
 /**
- * Returns how much a ledger, such as 'prereceivable', has changed in a range of days. The change is in yuan, without
- * handling charges, and negative for a decrease.
+ * Returns how much a ledger, such as 'prereceivable', has changed in a range of days. The change is in yuan, and negative
+ * for a decrease. Handling charges are already subtracted.
  */
 export const sumLedgerChanges = (book: Book, ledger: string, { from, to }: Range): number =>
   book.query<{ sum: number }>(

@@ -39,9 +39,9 @@ const optionalFigures: Record<string, ProfitFigure> = {
 }
 
 /**
- * Returns the category ids in a request field, or undefined if the field selects all categories.
- * - `ids`: ids separated by commas, or "-1" for all categories. Can't be empty.
- * - `status`: 1 if the user could only select enabled categories. All of these then count as all categories.
+ * Converts a request field to category ids. Returns undefined if the field selects all categories.
+ * - `ids`: ids separated by commas, or "-1" for all categories. Don't pass an empty text.
+ * - `status`: if 1, a field with all enabled categories also counts as all categories.
  */
 export function parseCategoryIds(
   book: Book,

@@ -15,7 +15,7 @@ import {
   findSerialNumber,
   canLeaveWarehouse,
   assignSerialNumbers,
-  shippableSerialWarehouseIds,
+  possibleSerialWarehouseIds,
   serialNumber,
   requireProductWithSerials,
   parseSerialNumbers,
@@ -59,7 +59,7 @@ function listSerialNumbers(
   // Shipped serial numbers are listed for every warehouse, since they can be returned to any.
   if (warehouse && status !== '2') conditions.push('place in (select value from json_each(@places))')
   const { size, offset } = parsePage(page)
-  const warehouses = JSON.stringify(warehouse ? shippableSerialWarehouseIds(book, product, warehouse) : [])
+  const warehouses = JSON.stringify(warehouse ? possibleSerialWarehouseIds(book, product, warehouse) : [])
   const values = { product, words, places: warehouses }
   const where = conditions.join(' and ')
   const [total] = book.unrestricted.query<{ count: number }>(

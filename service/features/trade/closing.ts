@@ -29,11 +29,11 @@ import { memberConsumptionType } from '../../records/money/billSettlement'
 // this creates, so they are deleted when it is reopened.
 
 /**
- * Closes a sales or purchase document, and returns the closed document.
- * - The payment is booked. The unpaid rest becomes a debt.
- * - The goods move at once, unless the company receives and ships them in separate steps.
- * `fields` are the request fields of the payment page, including the document's id. Refuses documents that aren't approved,
- * are already closed, or deliver a contract.
+ * Closes a sales or purchase document: books its payment and moves its goods. Returns the closed document.
+ * - `fields`: the request fields of the payment page, with the document's id.
+ * - What isn't paid becomes a debt.
+ * - The goods don't move yet if the company receives and ships them in separate steps.
+ * - Refuses documents that aren't approved, are already closed, or deliver a contract.
  */
 export function closeDocument(
   { book }: Pick<Context, 'book'>,

@@ -44,7 +44,7 @@ import {
   hasPendingGoods,
   documentPaidAmount,
   toDocumentReply,
-  hideAmounts,
+  hideRowAmounts,
 } from '../../records/deals/documentReply'
 
 // Saves and lists sales and purchases.
@@ -211,7 +211,7 @@ function listDocuments(side: TradeSide, fields: RequestFields, context: Context)
   const memberOrderValues = is_member_order === undefined ? [0, 1] : [is_member_order]
   const hideTotals = memberOrderValues.every((each) => canSeeAmounts({ is_member_order: each }))
     ? unchanged
-    : hideAmounts
+    : hideRowAmounts
   const onlyOwn =
     isQuotationList && user.user_type !== 1 && company.get(accountBook, book.id).is_show_quotation_self === 1
   const query: Filter<typeof kind.shape> = {
@@ -254,7 +254,7 @@ function listDocuments(side: TradeSide, fields: RequestFields, context: Context)
     rows: rows.map((document) => {
       const hasMoved = hasPendingGoods(book, document) ? 0 : 1
       return {
-        ...(canSeeAmounts(document) ? unchanged : hideAmounts)(toDocumentReply(side, document)),
+        ...(canSeeAmounts(document) ? unchanged : hideRowAmounts)(toDocumentReply(side, document)),
         attribute: formatCustomFields(document).attribute,
         is_employee_add: administrators.has(document.user_id) ? 0 : 1,
         is_stock_out: hasMoved,

@@ -21,11 +21,10 @@ export function findContractToDeliver(
 }
 
 /**
- * Builds the lines of an order that delivers goods of a contract. Leaves out lines with quantity 0. Refuses products that
- * aren't in the contract.
- * - Product type, specification and unit come from the contract, all other fields from `requestLines`.
- * - `storedOrder` is the order before the change. Its lines stay linked to their lines of the contract.
- * - Omit `storedOrder` for a new order.
+ * Converts request lines to the lines of an order that delivers goods of a contract. Leaves out lines with quantity 0.
+ * - Each request line needs `contract_product_id`, the id of its line in the contract. Refuses a line if the contract has
+ *   another product there.
+ * - `storedOrder`: the order before the change. Lines that it contains don't need `contract_product_id`.
  */
 export function toContractDeliveryLines(
   { product_list }: Contract,

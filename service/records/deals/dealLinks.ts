@@ -9,7 +9,7 @@ import {
   findLinked,
 } from '../../core'
 import { type Document, orderStatuses } from './documents'
-import { hideAmounts } from './documentReply'
+import { hideRowAmounts } from './documentReply'
 import { moneyModule, tradeSides } from './tradeSides'
 
 const contractKinds = ['salesContract', 'purchaseContract']
@@ -30,10 +30,8 @@ function moneyModules({ kind, record }: Pick<LinkedRecord, 'kind' | 'record'>): 
 
 /**
  * Returns whether a reply to the user may contain the amounts of a document or contract. The user needs one of these rights:
- * - to view amounts, to edit or to settle, in the module of the document or contract
- * - for a document that delivers a contract: one of the same rights in the contract's module
- * - to add documents of any kind, or for a contract: to add contracts of this kind
- * Always true for quotations, members' orders and other kinds of record.
+ * to view amounts, to edit, to settle or to add such records. Always true for quotations, members' orders and other kinds of
+ * record.
  */
 export function canSendAmounts({ hasRight }: Context, deal: Pick<LinkedRecord, 'kind' | 'record'>): boolean {
   const modules = moneyModules(deal)
@@ -79,7 +77,7 @@ export const maskLinkedAmounts = <Row extends object>(
   context: Context,
   link: Pick<LinkedRecord, 'kind' | 'record'>,
   row: Row,
-): Row => (canSeeLinkedAmounts(context, link) ? row : hideAmounts(row, maskedAmount))
+): Row => (canSeeLinkedAmounts(context, link) ? row : hideRowAmounts(row, maskedAmount))
 
 /**
  * Lists the documents and contracts that are linked to a record and that the user can open. `by` is the field or ledger that

@@ -17,10 +17,13 @@ const row = ({ id, date, detail }: Booked, category_name: string, amount: number
 })
 
 /**
- * Lists the payments and debts of a document or contract for its detail page. Pass the bills and debts that were saved with
- * the document or contract. Later payments of these debts are added. Result:
- * - `paid`: the total of approved payments, in yuan
- * - `lists`: the lists by reply field, without records that the user can't open
+ * Lists the payments and debts of a document or contract for its detail page.
+ * - `bookedBills` and `bookedDebts`: the bills and debts that belong to the document or contract. Later payments of these
+ *   debts are found and added.
+ *
+ * The result contains:
+ * - `paid`: the total of approved payments, in yuan.
+ * - `lists`: the rows by reply field, such as `income_list`. Records that the user can't open are left out.
  */
 export function listDealMoney(
   context: Context,

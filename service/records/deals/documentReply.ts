@@ -91,13 +91,13 @@ const isAmountField = (name: string) =>
   ])).has(name)
 
 /**
- * Returns a copy of a reply in which `replacement` replaces all amounts. Lists and objects inside the reply keep their
- * amounts. To hide the amounts in lists, too, use `hideAllAmounts`.
+ * Returns a copy of a row in which all amounts are replaced by `replacement`. For a reply that contains lists, use
+ * `hideAllAmounts`.
  */
-export const hideAmounts = <Reply extends object>(reply: Reply, replacement = ''): Reply => ({
-  ...reply,
+export const hideRowAmounts = <Row extends object>(row: Row, replacement = ''): Row => ({
+  ...row,
   ...Object.fromEntries(
-    Object.keys(reply)
+    Object.keys(row)
       .filter(isAmountField)
       .map((name) => [name, replacement]),
   ),
@@ -109,6 +109,8 @@ export const hideAmounts = <Reply extends object>(reply: Reply, replacement = ''
  */
 export function hideAllAmounts<Reply extends object>(reply: Reply): Reply {
   const lists = Object.entries(reply).filter(([, value]) => Array.isArray(value)) as [string, object[]][]
-  const masked = Object.fromEntries(lists.map(([name, rows]) => [name, rows.map((row) => hideAmounts(row))]))
-  return { ...hideAmounts(reply), ...masked, quoted_price_list: [] }
+  const masked = Object.fromEntries(
+    lists.map(([name, rows]) => [name, rows.map((row) => hideRowAmounts(row))]),
+  )
+  return { ...hideRowAmounts(reply), ...masked, quoted_price_list: [] }
 }

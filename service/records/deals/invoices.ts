@@ -57,10 +57,14 @@ export const getInvoiceSide = (invoice: { invoice_type?: unknown }): InvoiceSide
 
 type Bill = StoredRecord<any> & { payee_id: number }
 /**
- * Returns the bill, debt or contract for which an invoice is entered. Refuses the request if there is none. `kindCode` is 1
- * for income, 2 receivable, 3 expenditure, 4 payable, 5 contract. The result contains:
- * - `bill` and `kind`: the record and its kind
- * - `invoice_type` and `side`: 1 and 'income' for an invoice to a customer, 2 and 'expenditure' for one from a supplier
+ * Returns the record for which an invoice is entered, such as a bill. Refuses if there is no such record.
+ * - `kindCode`: 1 income bill, 2 receivable, 3 expense bill, 4 payable, 5 contract.
+ *
+ * The result contains:
+ * - `bill`: the record, also if it is a debt or a contract.
+ * - `kind`: the kind of the record.
+ * - `side`: 'income' for an invoice to a customer, 'expenditure' for an invoice from a supplier.
+ * - `invoice_type`: the code of `side`, 1 or 2.
  */
 export function requireBillToInvoice(book: Book, id: string | undefined, kindCode: string | undefined) {
   for (const invoice_type of [1, 2] as const) {

@@ -48,9 +48,10 @@ const hasEnteredCommissions = (line: Document['former_lines'][number]) =>
     : line.sales_commission_amount + line.technical_installation_fee > 0
 
 /**
- * Returns the lines of a sales document with the cost prices and commissions for closing it. Saves nothing. Values that
- * users corrected before the document was reopened are kept. `cost_type` is the source of new cost prices: 1 latest purchase
- * price, 2 average of all purchases, 3 always 0.
+ * Calculates the cost prices and commissions of a sales document that is being closed. Returns its lines with these values,
+ * without saving them.
+ * - `cost_type`: where cost prices come from. 1 latest purchase price, 2 average of all purchases, 3 always 0.
+ * - If the document was closed before, values that users had corrected are kept.
  */
 export function calculateCostsAndCommissions(
   book: Book,

@@ -76,8 +76,10 @@ export function parsePaymentAccounts(
 }
 
 /**
- * Parses from a request how a document is paid. Saves nothing. Refuses payments above `total`, the amount in yuan that is
- * left after a payment by member card. Result:
+ * Parses from a request how a document is paid. Saves nothing.
+ * - `total`: the amount to pay, in yuan, without what a member card pays. Higher payments are refused.
+ *
+ * Result:
  * - `accounts`: the amounts paid from or to accounts
  * - `advance`: the amount taken from the counterparty's advance
  * - `pettyCash`: the amount taken from the employee's petty cash
@@ -135,9 +137,12 @@ export function parsePayment(
 }
 
 /**
- * Builds the bills and debts for a payment from `parsePayment`, without saving them. Amounts of a return are negative.
+ * Returns the bills and debts for a payment from `parsePayment`. The caller has to save them. Amounts of a return are
+ * negative.
  * - `bills`: one for each account, and one for a used advance or petty cash
  * - `debts`: one for the unpaid rest, if there is any
+ *
+ * `fields.category_id` is the category of the bills. Without this field, they get the default category; 0 is refused.
  */
 export function buildPaymentRecords(
   book: Book,

@@ -6,8 +6,10 @@ import { costPrice } from '../goods/costPrices'
 import { sales, tradeFlows } from './documents'
 
 /**
- * Returns the cost price of a product's base unit in yuan. `cost_type` is the company's setting: 1 latest purchase price, 2
- * average of all purchases and the opening stock, 3 always 0.
+ * Returns the cost price of a product's base unit in yuan. `cost_type` is a setting of the company:
+ * - 1: latest purchase price
+ * - 2: average of all purchases and the opening stock
+ * - 3: always 0
  */
 export function calculateCostPrice(book: Book, product_id: number, cost_type: number): number {
   if (cost_type === 3) return 0
@@ -29,8 +31,8 @@ export function calculateCostPrice(book: Book, product_id: number, cost_type: nu
 }
 
 /**
- * Returns the latest prices of a product for a counterparty by unit, in yuan without tax: `Map { '箱' => 120 }`. Only the
- * last 20 documents count.
+ * Returns what a customer last paid for a product, or what a supplier last charged. The map has a price for each unit, in
+ * yuan without tax: `Map { '箱' => 120 }`. Only the last 20 documents count.
  */
 export function findLastPrices(
   book: Book,

@@ -62,12 +62,11 @@ interface ProfitOptions {
 }
 
 /**
- * Returns the profit of a document or contract, with the income and expenses behind it. Amounts are formatted texts in yuan.
+ * Returns the profit of a document or contract, with its income and expenses. Amounts are formatted texts in yuan.
  * - `isSale`: false for a purchase, which has no sales income and no tax.
  * - `isReturn`: true for a return. Its goods count as negative amounts.
  * - `includesTax`: whether the tax of a sale counts as income.
- * - `amountBeforeTax`: total of the lines without tax, from which the tax is calculated. By default, the tax is calculated
- *   from `deal.tax_amount`.
+ * - `amountBeforeTax`: total of the lines without tax, to calculate the tax. By default, `deal.tax_amount` is used.
  */
 export function calculateProfitSheet(
   book: Book,

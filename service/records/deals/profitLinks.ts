@@ -50,7 +50,7 @@ export interface HasProfitLinks {
 
 /** The item is the linked record, so that its page can find the documents that count it. */
 defineLedger('profit')
-/** Returns the ledger postings that link a document or contract to the records included in its profit. */
+/** Returns one posting to the ledger `profit` for each record in `profit_links`. */
 export const profitLinkEffects = ({ profit_links }: HasProfitLinks): Effect[] =>
   profit_links.map(({ relation_id: item, relation_type: flow }) => ({
     ledger: 'profit',
@@ -69,7 +69,7 @@ interface Deal extends HasProfitLinks {
 /**
  * Lists the records of one type that users have included in the profit of a document or contract.
  * - `type`: 1 expenditures, 2 income, 3 payables, 4 receivables, 6 purchases.
- * - The result contains records that aren't approved yet, but none that the user can't see.
+ * - Records that aren't approved are included. Records that the user can't see are left out.
  * - `amount` in the result is the part of a record that counts in the profit, in yuan. Expenses are positive, too.
  */
 export function listProfitLinks(book: Book, deal: Deal, type: ProfitLinkType): Linked[] {
@@ -113,10 +113,8 @@ function amountCountedElsewhere(
 }
 
 /**
- * Returns the ids of linked records that would count twice in the profit of a document or contract. Call it when links are
- * saved, to refuse these records:
- * - records that belong to the deal itself, to its contract or to a linked purchase
- * - bills that settle a debt of these deals, or a linked debt
+ * Returns the ids of the records in `deal.profit_links` that would count twice in the profit. For example, a bill that pays
+ * the document itself counts already. Call this function before links are saved, to refuse such records.
  */
 export const findDoubleCountedLinks = (book: Book, deal: Deal): number[] =>
   deal.profit_links

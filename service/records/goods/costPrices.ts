@@ -27,9 +27,9 @@ const assemblyPartSql = (name: 'product_id' | 'quantity' | 'ratio') =>
   `line.value ->> ${jsonPath(product, 'assemble_list', name)}`
 
 /**
- * Returns an SQL expression for the cost price of a product's base unit on a day, in yuan. The price is 0 if unknown. `item`
- * (the product's id) and `day` are SQL expressions, too. Pass `costPriceSource(book)` as `source` to follow the company's
- * settings. By default, all prices of the price history count.
+ * Returns an SQL expression for the cost price of a product's base unit, in yuan. An unknown price is 0.
+ * - `item` and `day`: SQL expressions for the id of the product and for the day
+ * - `source`: the prices that count. Pass `costPriceSource(book)` to follow the company's settings.
  */
 export const costPriceSql = (
   item: string,

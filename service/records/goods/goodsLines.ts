@@ -66,8 +66,9 @@ export function findProductUnit(product: Product, name: string) {
 }
 
 /**
- * Returns lines with `unit`, `ratio`, `product_type` and `spec` filled in from their products. An empty unit becomes the
- * base unit. Refuses unknown units. If the ratio of a product's unit changes later, stored lines keep their old ratio.
+ * Returns lines with `unit`, `ratio`, `product_type` and `spec` filled in from their products.
+ * - An empty unit becomes the base unit. An unknown unit is refused.
+ * - A stored line keeps its ratio until its product or unit is changed.
  */
 export const resolveLineUnits = <Line extends GoodsLine>(book: Book, lines: Line[]): Line[] =>
   lines.map((line) => {
@@ -88,8 +89,8 @@ export const resolveLineUnits = <Line extends GoodsLine>(book: Book, lines: Line
   })
 
 /**
- * Returns the quantity of a line in the product's base unit. The result is rounded: 50.083333 boxes of 12 pieces are 601
- * pieces.
+ * Converts the quantity of a line to the product's base unit. Removes small rounding errors: 50.083333 boxes of 12 pieces
+ * are 601 pieces, not 600.999996.
  */
 export function quantityInBaseUnit({ quantity, ratio }: Pick<GoodsLine, 'quantity' | 'ratio'>): number {
   const digits = Math.ceil(Math.log10(ratio || 1))

@@ -55,8 +55,8 @@ export function createBook(company: Book, book_name: string, remark = ''): Book 
 }
 
 /**
- * Adds the records with which every account book starts: categories, the cash account, a warehouse and units of measure. To
- * add only the records of some datasets, pass `isMissing`, which returns true for these datasets.
+ * Adds the records with which every account book starts: categories, the cash account, a warehouse and units of measure.
+ * With `isMissing(dataset)`, adds only the records of datasets for which it returns true.
  */
 export function addInitialRecords({ db, id, actor }: Book, isMissing = (_: Dataset) => true): void {
   // These records have no creator, and don't appear in the operation log.

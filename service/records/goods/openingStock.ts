@@ -10,8 +10,8 @@ export const openingQuantity = ({ opening }: Pick<Product, 'opening'>, warehouse
   )
 
 /**
- * Parses the opening stock of a product from its form, as a list of `warehouse_id` and quantity (`count`). The form sends a
- * field `warehouse_stock_<id>` for each warehouse.
+ * Parses the opening stock of a product from its form. The form sends a field `warehouse_stock_<id>` for each warehouse.
+ * Returns the `warehouse_id` and the quantity (`count`) of each field, also if the quantity is 0.
  */
 export const parseOpeningStock = (fields: RequestFields) =>
   Object.entries(fields).flatMap(([name, typed = '']) => {

@@ -59,10 +59,11 @@ function addManualPrice(
 }
 
 /**
- * Returns the manual prices to store with a product: all purchase prices that users have typed, with their dates. Call it at
- * each save, before the product is stored. `product` contains the new prices and the manual prices so far.
- * - A changed price is valid from today. In a new product, it is valid from the beginning.
- * - An emptied price ends the earlier manual prices today.
+ * Returns the manual prices to store with a product: the purchase prices that users have typed, with their dates. Call it
+ * each time before a product is stored.
+ * - `product` contains the new purchase prices, and the manual prices stored so far.
+ * - A changed price is valid from today. In a new product, the price is valid from the beginning.
+ * - If the user has emptied a price, the earlier manual price ends today.
  */
 export function mergeManualPrices(product: ProductPrices, book: Book): ManualPrices {
   const old = book.unrestricted.find(kinds.get('product')!, product.id, true) as ProductPrices | undefined
@@ -115,8 +116,8 @@ interface PricingRecord {
   dated?: string
 }
 /**
- * Converts the goods of a purchase or a production receipt to entries of the price history. Nothing is stored: return the
- * entries from the kind's option `costPrices`. Goods without a price or quantity are left out.
+ * Converts purchased or produced goods to entries of the price history. To store the entries, return them from the kind's
+ * option `costPrices`. Goods without a price or quantity are left out.
  * - `price`: for one unit of the line, in yuan.
  * - `ratio`: the number of base units in this unit.
  */
@@ -157,7 +158,8 @@ function latestPrice(book: Book, id: number, ratio: number): { price: number; da
 
 /**
  * Sets the purchase prices of a product to the latest prices in the price history. The core calls it after each change of
- * the history. With `areCleared`, the product keeps its prices: the history has only changed because records were cleared.
+ * the history.
+ * - `areCleared`: records were cleared from the book. The product keeps the prices that it has.
  */
 export function updatePurchasePrices(id: number, book: Book, { areCleared = false } = {}): void {
   const kind = kinds.get('product')!
@@ -186,8 +188,9 @@ interface LegacyPriceFields {
   price_origins?: { place: number; typed: number; typed_since: string }[]
 }
 /**
- * Converts the price fields of a product from an older database to manual prices. Returns the fields to change: the new
- * `typed_prices`, and undefined for the old fields. The core calls it when it migrates a database.
+ * Converts the price fields of a product from an older database. Returns the fields to change:
+ * - `typed_prices`: the manual prices, calculated from the old fields
+ * - the old fields: undefined, which removes them
  */
 export function migrateManualPrices(
   product: ProductPrices & LegacyPriceFields,

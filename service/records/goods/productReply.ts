@@ -118,9 +118,9 @@ export function unitPrices(product: Product, unitIndex: 0 | 1 | 2 | 3, ratio: nu
 }
 
 /**
- * Returns the purchase price that a new document line with the unit `unitName` starts with.
- * - `price`: the product's own price, or else the cost of its assembly parts, in yuan. 0 if neither is known.
- * - `isFromParts`: true if the product has no price of its own.
+ * Returns the default purchase price of a product on a new document line. `unitName` is the unit of the line.
+ * - `price`: in yuan, 0 if unknown
+ * - `isFromParts`: true if the product has no price of its own. `price` is then the cost of its assembly parts.
  */
 export function defaultPurchasePrice(book: Book, product: Product, unitName: string) {
   const { unitIndex = 0, ratio = 1 } = findProductUnit(product, unitName) ?? {}

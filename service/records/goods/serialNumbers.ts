@@ -88,11 +88,10 @@ export function findSerialNumber(book: Book, product_id: number, serial_number: 
 }
 
 /**
- * Stores a serial number, and returns its record. Call it only for a serial number that isn't in stock. `brings_itself` says
- * how the serial number comes into stock:
- * - undefined: with a receipt, which the caller saves
- * - 1: immediately, for a piece that is already in stock
- * - 2: immediately, as part of the opening stock
+ * Stores a serial number that isn't in stock, and returns its record. `brings_itself`:
+ * - omitted: the serial number comes into stock with a receipt, which the caller saves.
+ * - 1: the serial number is assigned to a piece that is already in stock.
+ * - 2: the serial number belongs to the opening stock.
  */
 export function addSerialNumber(
   book: Book,
@@ -147,10 +146,10 @@ export function countStockWithoutSerial(book: Book, product_id: number): number 
 }
 
 /**
- * Returns whether customers have pieces of a product, all sold without serial numbers. Such pieces can be returned without
- * serial numbers.
+ * Returns whether customers can return a product without entering serial numbers. They can if they have pieces of the
+ * product while all its serial numbers are still in stock.
  */
-export const wasSoldWithoutSerials = (book: Book, product_id: number): boolean =>
+export const canReturnWithoutSerials = (book: Book, product_id: number): boolean =>
   book.unrestricted.query(
     `select 1 where
        (select total(quantity) from effects where book = @book and ledger = 'stock' and item = @product_id
@@ -162,10 +161,10 @@ export const wasSoldWithoutSerials = (book: Book, product_id: number): boolean =
   ).length > 0
 
 /**
- * Returns the ids of the warehouses whose serial numbers can be shipped from the warehouse `warehouse_id`. The result
- * contains this id, and sometimes others, because transfers don't record which serial numbers they move.
+ * Returns the ids of the warehouses in which to look for the serial numbers of pieces in `warehouse_id`. There can be
+ * several, because transfers don't record which serial numbers they move.
  */
-export function shippableSerialWarehouseIds(book: Book, product_id: number, warehouse_id: number): number[] {
+export function possibleSerialWarehouseIds(book: Book, product_id: number, warehouse_id: number): number[] {
   const countsOf = stockAndSerialLookup(book, product_id)
   const counts = countsOf(warehouse_id)
   if (counts.stockQuantity <= counts.serialCount) return [warehouse_id]
@@ -182,7 +181,7 @@ export const canLeaveWarehouse = (
   warehouse_id: number,
 ) =>
   currentWarehouseId === warehouse_id ||
-  shippableSerialWarehouseIds(book, product_id, warehouse_id).includes(currentWarehouseId)
+  possibleSerialWarehouseIds(book, product_id, warehouse_id).includes(currentWarehouseId)
 
 /**
  * Counts the pieces of a product in a warehouse that have no serial number.
@@ -222,12 +221,11 @@ export const togglesSerialNumbers = (old: Product, { is_serial_number }: Request
 /**
  * Saves the serial numbers that a product form contains for the opening stock. Call it after each save of the product.
  * - `saved`: the product after the save. If it doesn't use serial numbers, nothing happens.
- * - `fields`: the request. For each warehouse, `product_sn_<warehouse id>` contains serial numbers, separated by commas.
+ * - `fields`: the request. `product_sn_<warehouse id>` contains the serial numbers of a warehouse, separated by commas.
  * - `oldProduct`: the product before the save. Omit it for a new product.
  *
- * Refuses a field if the number of serial numbers differs from the warehouse's opening stock. An empty field keeps the stored
- * serial numbers, unless the opening stock is 0. If the save has switched on serial numbers for an existing product, the
- * fields contain serial numbers of the pieces that are in stock now.
+ * The number of serial numbers must equal the warehouse's opening stock. Otherwise the function throws a refusal. An empty
+ * field keeps the stored serial numbers.
  */
 export function saveOpeningSerials(
   book: Book,
@@ -246,6 +244,7 @@ export function saveOpeningSerials(
     const serials = parseSerialNumbers(typed?.split(','))
     const count = openingQuantity(saved, warehouse_id)
     if (!serials.length && count) continue
+    // If serial numbers have just been switched on, the field contains those of pieces in stock now, perhaps not of all.
     if (
       oldProduct &&
       togglesSerialNumbers(oldProduct, fields) &&
@@ -280,9 +279,10 @@ export function removeSerialNumbers(book: Book, product_id: number): void {
 }
 
 /**
- * Returns the surplus of serial numbers for each product, by product id. The surplus is how many more serial numbers than
- * pieces are in stock, or 0. Products without any serial numbers are left out. A stocktake can cause a surplus, because it
- * doesn't record which serial numbers are missing.
+ * Returns how many more serial numbers than pieces each product has in stock, by product id. Products with enough pieces
+ * have 0. Products without any serial numbers are left out.
+ *
+ * A stocktake can cause such a surplus, because it doesn't record which serial numbers are missing.
  */
 export function countSurplusSerials(book: Book): Map<number, number> {
   const products = book.unrestricted.query<{ id: number; named: number; pieces: number }>(
@@ -295,10 +295,9 @@ export function countSurplusSerials(book: Book): Map<number, number> {
 }
 
 /**
- * Removes surplus serial numbers from stock after documents were cleared: those for which there is no piece any more. Only
- * serial numbers that were assigned to pieces already in stock are removed, the newest first.
- * - `surplusBefore`: result of `countSurplusSerials` before the clearing. This earlier surplus is kept. By default, the whole
- *   surplus is removed.
+ * Removes serial numbers from stock if there are more of them than pieces. Call it after documents were cleared.
+ * - `surplusBefore`: the result of `countSurplusSerials` before the clearing. This surplus is kept. Omit it to keep none.
+ * - Only serial numbers that were assigned to pieces already in stock are removed, the newest first.
  */
 export function removeSurplusSerials(book: Book, surplusBefore = new Map<number, number>()): void {
   for (const [product_id, surplus] of countSurplusSerials(book)) {

@@ -25,7 +25,7 @@ import {
   findSerialNumber,
   canLeaveWarehouse,
   parseSerialNumbers,
-  wasSoldWithoutSerials,
+  canReturnWithoutSerials,
 } from './serialNumbers'
 
 /** Types of stock step, by the names of their flows in `stockFlows`. 1: goods come in. -1: goods go out. */
@@ -181,7 +181,7 @@ export const movesBySerialNumber = (
   book.unrestricted.find(product, line.product_id, true)?.is_serial_number === 1 &&
   !(line.refund_product_id
     ? wasShippedWithoutSerials(book, order, line.refund_product_id)
-    : stepType === 'saleReturn' && wasSoldWithoutSerials(book, line.product_id))
+    : stepType === 'saleReturn' && canReturnWithoutSerials(book, line.product_id))
 
 const wasShippedWithoutSerials = (
   book: Book,
@@ -195,8 +195,10 @@ const wasShippedWithoutSerials = (
   )
 
 /**
- * Returns the quantities of an order that were already received or shipped: two maps from line ids to base units. `total`
- * counts all pieces, `withoutSerial` only pieces without a serial number.
+ * Returns how much of each line in an order was already received or shipped. Both results are maps from line ids to
+ * quantities in base units.
+ * - `total`: all pieces
+ * - `withoutSerial`: only the pieces without a serial number
  */
 export function movedQuantities(book: Book, order: Pick<AnyRecord, 'id'>) {
   const [total, withoutSerial] = [new Map<number, number>(), new Map<number, number>()]
@@ -249,11 +251,10 @@ export const listMovedSerials = (book: Book, order: Pick<AnyRecord, 'id'>) =>
   )
 
 /**
- * Receives or ships all remaining goods of an order today, as one stock step. Returns the stock step, or undefined if
- * nothing moved.
- * Goods that need serial numbers only move if these parameters contain them:
+ * Receives or ships all remaining goods of an order today. Returns the saved stock step, or undefined if nothing moved.
+ * Goods that need serial numbers only move if you pass one of these:
  * - `serials`: the serial numbers to move, by line id. Refuses numbers that can't be received or shipped.
- * - `withoutSerial`: how many pieces to move without a serial number, by product id. The map is reduced by the moved pieces.
+ * - `withoutSerial`: how many pieces to move without a serial number, by product id. This map is changed.
  */
 export function addStockStep(
   book: Book,

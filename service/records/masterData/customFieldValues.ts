@@ -75,8 +75,9 @@ export const formatCustomFieldSums = <S extends Shape>(
     .join(' ')
 
 /**
- * Returns the custom field values of a request, for saving them in several records. Records with the same `groupId` may
- * share values that must otherwise be unique. For a new group, use `book.nextId()`.
+ * Returns the custom field values of a request, to save them as `answers` of several records. These records form a group:
+ * they may have the same value in a unique field.
+ * - `groupId`: the same for all records of the group. For a new group, use `book.nextId()`.
  */
 export const sharedCustomFieldValues = (request: object, groupId: number): CustomFieldValues => ({
   ...(customFieldValues.fromRequest!(request as RequestFields) as CustomFieldValues | undefined),

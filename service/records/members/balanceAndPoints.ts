@@ -237,13 +237,13 @@ export function syncBalanceAndPoints(book: Book, bill: Bill): void {
 }
 
 /**
- * Books what a member pays of an order with his card, and the points that he earns with the order. A second call for the
- * same order replaces these entries.
- * - `balance`: yuan taken from the balance.
- * - `points`: points spent. They pay `worth` yuan.
- * - `cash`: yuan paid with money. They only earn points.
+ * Updates a member's balance and points when he pays an order. A second call for the same order replaces the first.
+ * - `balance`: yuan that he pays from his balance.
+ * - `points`: points that he spends. They pay `worth` yuan.
+ * - `cash`: yuan that he pays without his card.
+ * He earns points for `balance` and `cash`.
  */
-export function payFromCard(
+export function updateCardForSale(
   book: Book,
   order: Document,
   {

@@ -5,7 +5,7 @@ import type { Payment } from '../deals/payment'
 import {
   memberBalance,
   memberCredit,
-  payFromCard,
+  updateCardForSale,
   snapshotPoints,
   refundablePoints,
   adjustPointsForReturn,
@@ -40,10 +40,10 @@ function parseCardRefund(
 }
 
 /**
- * Returns the terms for paying an order with points.
+ * Returns how an order can be paid with points.
  * - `yuanPerPoint`: how much one point pays, or 0 if points can't pay.
  * - `maxPoints`: how many points can be used, or Infinity without a limit.
- * A reopened order keeps the terms of its earlier payment if points were worth more then.
+ * A reopened order keeps its earlier terms if points are worth less today.
  */
 export function pointsPaymentTerms(
   book: Book,
@@ -58,11 +58,11 @@ export function pointsPaymentTerms(
 }
 
 /**
- * Parses from a request what a member pays for a document with his card. Refuses payments that the rules don't allow, or
- * that exceed the unpaid amount. All values are 0 if the card isn't used.
- * - `balance`: yuan paid from the balance
- * - `points`: points spent. For a return, points given back: by default, as many as had paid for the returned goods.
- * - `worth`: value of these points in yuan
+ * Parses from a request what the member's card pays of a document. All values are 0 if the card isn't used.
+ * - `balance`: yuan paid from the balance.
+ * - `points`: points spent. For a return, points given back.
+ * - `worth`: value of these points in yuan.
+ * Refuses payments that exceed the unpaid amount or break the company's rules for points.
  */
 export function parseCardPayment(book: Book, document: Document, fields: RequestFields): CardPayment {
   const { is_member_order, op_type, total_amount } = document
@@ -84,26 +84,23 @@ export function parseCardPayment(book: Book, document: Document, fields: Request
 }
 
 /**
- * Updates the member's card when a sale or a return is closed. `card` comes from `parseCardPayment`, and the last parameter
- * from `parsePayment`.
- * - Sale: deducts the balance and points that the member pays with, and adds the earned points and the sold packages.
- * - Return: gives back the points that had paid for the goods, and removes the earned points and the sold packages.
+ * Updates the member's card when a sale or a return is closed.
+ * - Sale: deducts the balance and points that the member pays with. Adds the earned points and the sold packages.
+ * - Return: gives back the points that had paid for the goods. Removes the earned points and the sold packages.
+ * - `card`: what the card pays, from `parseCardPayment`.
+ * - `payment`: what the member pays with money, from `parsePayment`. It can earn points.
  */
-export function updateMemberCard(
-  book: Book,
-  document: Document,
-  card: CardPayment,
-  { accounts }: Payment,
-): void {
-  const cash = round(accounts.reduce((sum, payment) => sum + payment.money, 0))
-  if (document.is_member_order && document.op_type === 1) payFromCard(book, document, { ...card, cash })
+export function updateMemberCard(book: Book, document: Document, card: CardPayment, payment: Payment): void {
+  const cash = round(payment.accounts.reduce((sum, account) => sum + account.money, 0))
+  if (document.is_member_order && document.op_type === 1) updateCardForSale(book, document, { ...card, cash })
   if (document.op_type === 2) adjustPointsForReturn(book, document, card.points)
   syncPackages(book, document)
 }
 
 /**
- * Returns the points and packages that a member got for an order, as fields to save in the order. Call it before the order
- * is reopened. Closing the order again then gives the same points and packages.
+ * Returns the points and packages of an order, as the fields `former_points` and `former_packages`.
+ * - Call it before the order is reopened, and save the fields in the order.
+ * - When the order is closed again, the member gets the same points and packages.
  */
 export const snapshotCard = (book: Book, order: Document) => ({
   former_points: order.is_member_order ? snapshotPoints(book, order) : [],

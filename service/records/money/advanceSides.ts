@@ -39,11 +39,10 @@ export const advanceBalance = (
 export const advanceOffsetType = 'PreReceivable_HG_PrePayable'
 
 /**
- * Offsets the advances that a counterparty has paid and received against each other. Both balances decrease by `amount`
- * yuan.
+ * Offsets the advance that a counterparty has paid against the advance that it has received. Both balances decrease by
+ * `amount` yuan.
  * - `fields`: the other fields of an advance, such as `payee_id` and `date`.
- * - Saves one record for each of the two advances, and returns the first. The second record is approved and deleted
- *   together with the first.
+ * - Saves a record for each advance, and returns the first. The second one is approved and deleted together with it.
  * - Refuses an `amount` of 0 or less.
  */
 export function offsetAdvances(

@@ -15,10 +15,11 @@ export type BillFields = Record<string, unknown>
 
 /**
  * Creates an income or expense bill, or changes the bill with the id `fields.id`. `fields` are texts from a request or typed
- * values. `debts` are the debts that the bill settles. Without `debts`:
- * - A changed bill keeps the debts that it settles, unless its counterparty changes.
- * - `relation_type` 1: a new bill pays the debt with the id `relation_id`.
- * - `is_receivablepayable_offset` 1: the bill pays its counterparty's open debts, if the company's settings allow this.
+ * values.
+ * `debts` are the debts that the bill settles. Without `debts`, these fields decide:
+ * - `relation_type` 1: the bill settles the debt with the id `relation_id`.
+ * - `is_receivablepayable_offset` 1: the bill settles open debts of its counterparty, if the company's settings allow this.
+ * - Neither: a new bill settles nothing. A changed bill keeps its debts, unless its counterparty changes.
  */
 export function saveBill(context: Context, side: BillSide, fields: BillFields, debts?: SettledDebt[]): Bill {
   const { book } = context
@@ -50,9 +51,7 @@ export function saveBill(context: Context, side: BillSide, fields: BillFields, d
   return bill
 }
 
-/**
- * Throws a refusal if a bill's handling charge exceeds its amount. Users with the right to add bills may save such a bill.
- */
+/** Refuses a handling charge above the bill's amount, unless the user has the right to add bills. */
 export function requireChargeWithinAmount({ hasRight }: Context, { module }: BillSide, bill: Bill): void {
   const parts = bill.paytype_list.length ? bill.paytype_list : [bill]
   const isAboveAmount = parts.some(({ money, charge_amount }) => charge_amount > Math.max(money, 0))

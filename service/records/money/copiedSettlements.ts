@@ -7,10 +7,11 @@ interface Bill {
 }
 
 /**
- * Returns the `settled_list` for the copy of a bill in another book: the debts that the copy settles.
- * - `id`: id of the original debt. `copyRecord` replaces it with the id of the copied debt.
- * - `money` and `bad_amount`: what the bill has paid and written off since the debt was copied, in yuan.
- * Both amounts together are limited to the open amount of the copied debt. Debts without a copy are left out.
+ * Returns the `settled_list` for the copy of a bill in another book. Contains only debts that were copied before the bill
+ * was paid.
+ * - `id`: the original debt. `copyRecord` replaces this id with the id of the copied debt.
+ * - `money`: what the bill has paid since the debt was copied, at most the open amount of the copied debt.
+ * - `bad_amount`: what the bill has written off since the debt was copied, at most the rest of the open amount.
  */
 export const copySettledDebts = (
   { id: bill, settled_list }: Bill,

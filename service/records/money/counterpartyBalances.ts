@@ -96,12 +96,13 @@ export function counterpartyBalance(
 }
 
 /**
- * Returns a filter that accepts counterparties with a balance above 0, so that a picker offers only these.
- * - `balanceType`: code of the balance, such as 'receive_debt' (open receivables).
+ * Returns a filter that accepts only counterparties with a balance above 0. `balanceType` is the code of the balance, such
+ * as 'receive_debt' (open receivables).
  *
- * Returns undefined if the picker should offer all counterparties:
- * - The code is unknown, or means an operation that increases the balance, such as 'pre_pay' (payment of an advance).
- * - The user has no right to see such balances, and none to add records that change them.
+ * Returns undefined in these cases, so that a picker offers all counterparties:
+ * - The code is unknown.
+ * - The code means an operation that increases the balance, such as 'pre_pay' (payment of an advance).
+ * - The user has no right to see or change such balances.
  */
 export function createBalanceFilter(
   context: Context,
@@ -119,8 +120,8 @@ export function createBalanceFilter(
 }
 
 /**
- * Returns how much the records that await approval will deduct from balances of counterparties. The map contains yuan by
- * counterparty id. Counterparties without such deductions are missing.
+ * Returns how much will be deducted from balances of counterparties when pending records are approved. The map contains yuan
+ * by counterparty id, and only counterparties with such deductions.
  * - `balanceType`: code of the balance, such as 'receive_debt' (open receivables). For an unknown code, the map is empty.
  */
 export function pendingDeductions(

@@ -15,8 +15,7 @@ interface OffsetOptions {
 
 /**
  * Uses a credit to settle open debts of the same counterparty, and returns the saved offset. A credit is a debt below 0,
- * such as the refund for returned goods. The part of the credit that exceeds the debts stays open. Without open debts,
- * that's the whole credit.
+ * such as the refund for returned goods. The unused part of the credit stays open.
  * - `firstDebtId`: id of the debt to settle first.
  * - `owner`: a document. The offset is approved and deleted together with this document.
  */

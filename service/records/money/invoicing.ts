@@ -32,10 +32,9 @@ interface Invoiced {
 }
 
 /**
- * Returns a function for the option `deriveFields` of bills, debts and contracts. The function calculates the field
- * `invoiced_amount`:
- * - If the record needs no invoice: the amount that was invoiced nevertheless, in yuan.
- * - If the record needs an invoice: 0.
+ * Returns a function that calculates the field `invoiced_amount`, for the option `deriveFields` of bills, debts and
+ * contracts. The field contains the amount that was invoiced although the record needs no invoice. If the record needs an
+ * invoice, the field is 0.
  */
 export const deriveInvoicedAmount =
   (side: InvoiceLedgerSide) =>
@@ -47,8 +46,8 @@ export const deriveInvoicedAmount =
   })
 
 /**
- * Returns the ledger postings that split `amount` into a part to be invoiced and a part that needs no invoice. Use them as
- * effects of a bill, debt or contract. Returns an empty array for a record without a counterparty.
+ * Returns the ledger postings that record whether `amount` has to be invoiced. Use them as effects of a bill, debt or
+ * contract. Returns an empty array for a record without a counterparty.
  */
 export function invoiceEffects(side: InvoiceLedgerSide, record: Invoiced, amount: number): Effect[] {
   const { id: item, payee_id: party, is_need_invoice, invoiced_amount } = record

@@ -116,10 +116,9 @@ export const pettyCashUse = defineKind('pettyCashUse', shape, {
 })
 
 /**
- * Updates the entry of an expense bill in an employee's petty cash list. Call it after each save of the bill.
- * - The entry shows how much of the bill is paid from petty cash.
- * - If the bill isn't paid from petty cash, its entry is removed.
- * - `employee_id` is the employee with the petty cash. If the bill pays an expense claim, pass the employee of the claim.
+ * Updates the entry for an expense bill in an employee's petty cash list. Call it after each save of the bill. Removes the
+ * entry if the bill uses no petty cash.
+ * - `employee_id`: the employee with the petty cash. For a bill that pays an expense claim, pass the employee of the claim.
  */
 export function syncPettyCashUse(book: Book, bill: Bill, employee_id = bill.employee_id): void {
   const { petty_cash_list, date, sponsor_id, detail: remark } = bill

@@ -19,9 +19,9 @@ const sharedFields = [
 ] as const
 
 /**
- * Updates the other bill of an offset after `bill` was changed. An offset of receivables against payables consists of an
- * income bill and an expense bill. Copies the date, the account and other shared fields. Refuses if the amount or the
- * counterparty was changed. Does nothing if `bill` belongs to no offset. `kind` is the kind of `bill`.
+ * Copies the date, the account and other shared fields of a changed bill to the other bill of its offset.
+ * - Does nothing if the bill belongs to no offset.
+ * - Refuses if the amount or the counterparty was changed.
  */
 export function syncOffsetBill(book: Book, { kind }: BillSide, bill: Bill): void {
   const other = kind === income ? expenditure : income
@@ -33,10 +33,12 @@ export function syncOffsetBill(book: Book, { kind }: BillSide, bill: Bill): void
 }
 
 /**
- * Returns the ids of the records to which the detail page of a bill links. An id is 0 if there is no such record or the user
- * may not open it.
- * - `income_id` and `expenditure_id`: the other bill of an offset of receivables against payables.
- * - `bad_id`: the write-off that was entered with the bill. It has the id of the bill.
+ * Returns the ids of the records to which the detail page of a bill links:
+ * - `income_id`: for an expense bill, the income bill of the same offset.
+ * - `expenditure_id`: for an income bill, the expense bill of the same offset.
+ * - `bad_id`: the id of the bill itself, if a write-off was entered with it.
+ *
+ * An id is 0 if there is no such record, or if the user may not open it.
  */
 export function linkedRecordIds(context: Context, side: BillSide, { id, owner_id, settled_list }: Bill) {
   const { book, hasRight } = context

@@ -2,10 +2,10 @@ import type { Book, Kind } from '../../core'
 import { startApproval } from '../../core/approvals'
 
 /**
- * Returns the two records of an offset as `[owner, owned]`. Save the owner first, and the other record with `Book.setOwned`:
- * it is then approved together with its owner.
- * - The owner is the first record, unless only the second one needs approval.
- * - The last parameter contains the department and project of the offset. The approvers depend on them.
+ * Returns the two records of an offset in the order in which they have to be saved: `[owner, owned]`.
+ * - Save `owned` with `Book.setOwned`. It is then approved together with `owner`.
+ * - The order changes only if the second record needs approval and the first one doesn't.
+ * - `department_id` and `project_id`: those of the offset. The need for approval can depend on them.
  */
 export function sortOwnerFirst<OffsetRecord extends { kind: Kind }>(
   book: Book,

@@ -63,8 +63,8 @@ export const canOverpay = ({ settings }: Book, open: number, wasOverpaid = false
  * - `debtTitle`: the word for the debts in the message, such as 应收款.
  * - `openDebts`: the open debts of the counterparty, from `findOpenDebts`.
  * - `settled`: the amounts to check.
- * - `isPayment`: true for a payment. It may exceed the open amount if the company's settings allow this.
- * - `wasOverpaid`: true if this payment has overpaid a debt before. It may then do so again, whatever the settings are.
+ * - `isPayment`: true for a payment. The company's settings can allow payments above the open amount.
+ * - `wasOverpaid`: true for a payment that was already above the open amount before the user changed it. This stays allowed.
  */
 export function requireWithinOpenAmounts(
   book: Book,

@@ -248,13 +248,14 @@ const sumQuery = ({ rows, rowsWithGroup }: FigureQuery) =>
     : '')
 
 /**
- * Returns the profit figures of each project, department, category or account, in yuan. Each row contains one figure of one
- * group:
- * - `figure`: the name of the figure, such as 'total_income'.
- * - `amount`: the sum of the figure.
- * - `of`: the group, such as the id of a project. 0 for records without a group.
+ * Returns profit figures as a flat list. Each row contains one figure of one group, such as the income of a project.
+ * `grouping` is the field by which records are grouped, such as 'project_id' or 'category_id'.
  *
- * `grouping` is the field by which records are grouped, such as 'project_id'.
+ * A row contains:
+ * - `of`: the id of the group. 0 for records without a group.
+ * - `figure`: the name of the figure, such as 'total_income'.
+ * - `amount`: the sum of the figure, in yuan.
+ * - `settled`: how much settled debts have reduced `amount`, as a negative number or 0.
  */
 export const sumFigures = (book: Book, criteria: ProfitCriteria, grouping: FigureGrouping) =>
   book.query<FigureSum>(

@@ -91,8 +91,8 @@ export function nextReminderDate(
 const msPerDay = 86_400_000
 
 /**
- * Returns the ids of pending reminders that are due again from `from` to `to` (YYYY-MM-DD, both included). Reminders whose
- * first date is `from` or later are left out. Without `to`, the period has no end.
+ * Returns the ids of pending reminders that were first due before a period, and are due again in the period.
+ * - `from` and `to`: first and last day of the period (YYYY-MM-DD). Without `to`, the period has no end.
  */
 export const recurringReminderIds = (
   book: Book,

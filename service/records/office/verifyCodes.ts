@@ -30,8 +30,8 @@ function validCodes(db: Db) {
 const messageTimes = new WeakMap<Db, Map<string, number[]>>()
 
 /**
- * Refuses a text message if the mobile number has received too many, otherwise counts the message. Call it before each
- * message. After five messages within the last hour, the messages to a number must be 12 minutes apart.
+ * Limits text messages to a mobile number: five within an hour, then one every 12 minutes. Call it before each message. It
+ * counts the message, or refuses it.
  */
 export function limitMessages(db: Db, mobile: string): void {
   const timesByMobile = messageTimes.get(db) ?? new Map<string, number[]>()
@@ -55,8 +55,8 @@ export function createCode(db: Db, key: string, digits: number): string {
 }
 
 /**
- * Returns the entry stored under `key` if `enteredCode` is correct, else undefined. A code can be checked five times, also
- * after a correct check.
+ * Returns the entry stored under `key` if `enteredCode` is correct, else undefined. Each code can be checked five times,
+ * whether it was entered correctly or not.
  */
 export function checkCode(db: Db, key: string, enteredCode: string | undefined): Code | undefined {
   const stored = validCodes(db).get(key)
@@ -122,8 +122,8 @@ export function requireMessageCode(
 }
 
 /**
- * Returns the administrator whose login name is this mobile number, if the request has a correct code from a text message.
- * Refuses a wrong code, and a number without an active administrator. The parameters are those of `requireMessageCode`.
+ * Returns the active administrator whose login name is `mobile`. Refuses the request if there is none, or if the request's
+ * code from a text message is wrong. `code_type` is the purpose of the code, see `requireMessageCode`.
  */
 export function verifyAdministrator(
   context: { db: Db; now: string },

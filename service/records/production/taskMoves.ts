@@ -204,9 +204,9 @@ interface ProductLine extends Values<typeof goodsLineFields> {
 }
 
 /**
- * Returns a function that calculates the largest quantity of a material that can be moved, in the unit of its line.
- * - `direction` 1, from the warehouse to the task: what the task still needs, but no more than the warehouse has in stock.
- *   Without `warehouseId`, this is 0 for goods that are kept in stock.
+ * Returns a function that calculates how much of a material can be moved, in the unit of its line.
+ * - `direction` 1, from the warehouse to the task: what the task still needs. For goods that are kept in stock, no more than
+ *   the warehouse `warehouseId` has.
  * - `direction` 2, from the task back to a warehouse: what the task has received and not used.
  */
 export function maxMaterialQuantity(
@@ -223,13 +223,13 @@ export function maxMaterialQuantity(
 
 /**
  * Returns a function that calculates how much of a task's product can be moved, in the unit of its line.
- * - `direction` 1: from the task into stock. Only pieces that passed inspection count.
- * - `direction` 2: from stock back to the task.
+ * - `direction` 1, from the task into stock: the quantity that passed inspection and isn't in stock yet.
+ * - `direction` 2, from stock back to the task: the quantity that was moved into stock.
  */
-export const maxProductQuantity = (direction: MoveDirection) => (line: ProductLine) =>
-  direction === 2
-    ? Math.max(0, line.stock_in_quantity)
-    : Math.max(0, round(line.qualified_quantity - line.stock_in_quantity, 6))
+export function maxProductQuantity(direction: MoveDirection): (line: ProductLine) => number {
+  if (direction === 2) return (line) => Math.max(0, line.stock_in_quantity)
+  return (line) => Math.max(0, round(line.qualified_quantity - line.stock_in_quantity, 6))
+}
 
 /** A line of a task with the quantity to move. */
 export interface LineToMove {
@@ -301,8 +301,9 @@ function requireStock(book: Book, { warehouse_id, lines }: TaskMove): void {
 }
 
 /**
- * Deletes a stock movement of a task and reverses its effect on the stock. Refuses if issued material was already used or
- * returned. The task must be running or void.
+ * Deletes a stock movement of a task and reverses its effect on the stock. Refuses if:
+ * - the task is neither running nor void
+ * - the movement issued material that was already used or returned
  */
 export function deleteTaskMove(book: Book, id: number | string | undefined): void {
   const record = book.get(taskMove, id)

@@ -56,8 +56,8 @@ export async function show(options?: UpgradeOptions) {
 let hasChecked = false
 
 /**
- * Opens the upgrade dialog if there is a new version of the app. Otherwise, or if the check fails, shows nothing. With
- * `repeat` false, checks only if the app hasn't checked since it was started.
+ * Checks for a new version of the app, and opens the upgrade dialog if there is one. Shows nothing if the check fails.
+ * - `repeat`: false skips the check if the app has already checked since its start.
  */
 export async function checkUpdate(repeat = true) {
   if (hasChecked && !repeat) return

@@ -20,9 +20,9 @@ interface AddAction {
 const addActions = shallowReactive(new Map<Page, AddAction>())
 
 /**
- * Registers what the add button of the current page does. An empty list then shows the same button.
- * - Call this function only in a page with an add button of its own. `<AddButton>` calls it itself.
- * - Returns an object whose `isShownInList` is true while an empty list shows the button. The page should then hide its own.
+ * Registers the add button of the current page, so that an empty list can show it instead.
+ * - Only pages without `<AddButton>` need this function.
+ * - Returns an object whose `isShownInList` is true while an empty list shows the button. Hide the page's own button then.
  */
 export function provideAddAction(label: () => string, run: () => unknown) {
   const page = usePage()
@@ -33,9 +33,9 @@ export function provideAddAction(label: () => string, run: () => unknown) {
 }
 
 /**
- * Lets an empty list show the page's add button. Returns a function that returns the button's `label` and `run()`, or
- * undefined if the page has no add button. `emptyList` is the template ref of the list's element. While this element is
- * visible, the page hides its own add button.
+ * Lets an empty list show the add button of its page. The page hides its own button while `emptyList` is visible.
+ * - `emptyList`: template ref of the list's element.
+ * - Returns a function that returns the button's `label` and `run()`, or undefined if the page has no add button.
  */
 export function useAddAction(emptyList: Readonly<ShallowRef<HTMLElement | null>>) {
   const page = usePage()

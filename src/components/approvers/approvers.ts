@@ -45,12 +45,11 @@ interface EditorData extends ScopedApprovers {
 }
 
 /**
- * Returns a function `edit(type, index, rules)` that opens the editor for the approvers of a department or project. When the
- * user saves, the new approvers are written to `getEntries(type)[index]`.
+ * Returns a function `edit(type, index, rules)` that opens the editor for the approvers of a department or project.
  * - `type`: 1 department, 2 project.
- * - `getEntries(type)` returns the entries of all departments or projects.
- * - `rules`: the approval rules with which the editor opens.
- * - `changes`: 'all' also writes the approval rules to the entry, 'approvers' doesn't.
+ * - `index`: position of the department or project in `getEntries(type)`. This entry is updated when the user saves.
+ * - `rules`: the approval rules that the editor shows at first.
+ * - `changes`: 'all' updates the approvers and the approval rules, 'approvers' only the approvers.
  */
 export function useScopedApproversEditor(
   getEntries: (type: 1 | 2) => ScopedApprovers[],

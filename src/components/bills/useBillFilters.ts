@@ -26,11 +26,10 @@ const sorting = filterMenu(
  * - `menus` and `selected` (as `v-model`) are for `<FilterBar>`.
  * - `requestFields()` returns the fields to send when the list is loaded.
  * - `isUnfiltered()` returns whether the list is neither filtered nor sorted.
- * With `isPlain`, the user can sort the list, but not filter it by period.
  */
 export function useBillFilters(
   { label, categoryType, classifyType, advanceAccount, filterFlag }: BillSide,
-  isPlain = false,
+  hidesPeriodFilter = false,
 ) {
   const selected = ref<Record<string, string | number>>({})
   /** The company's categories, handlers and accounts. Undefined until they are loaded. */
@@ -63,13 +62,13 @@ export function useBillFilters(
           { key: 'paytype_id', title: '支付账户(单选)', options: [...all, ...(accounts ?? [])] },
         ],
       },
-      isPlain ? sorting : quickFilterMenu,
+      hidesPeriodFilter ? sorting : quickFilterMenu,
     ]
   })
 
   function requestFields(): Fields {
     const { period: _, ...chosen } = selected.value
-    const values = isPlain ? chosen : { ...chosen, ...quickFilterRequestFields(selected.value) }
+    const values = hidesPeriodFilter ? chosen : { ...chosen, ...quickFilterRequestFields(selected.value) }
     return Object.fromEntries(Object.entries(values).filter(([, value]) => value !== ''))
   }
   /** Whether nothing is filtered or sorted. */

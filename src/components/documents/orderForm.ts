@@ -18,8 +18,8 @@ export type OrderForm = ReturnType<typeof emptyOrderForm>
 
 /**
  * Converts the fields of an order form to request fields, without its lines.
- * - `pricing`: contains the names of the lines' fields for price and tax rate, as a `FormSide` does.
- * - `lines`: the goods. The discount is limited to their total with the carriage.
+ * - `pricing`: names of the line fields for price and tax rate. A `FormSide` contains them.
+ * - `lines`: the goods. They limit the discount, which can't exceed the price of the order.
  */
 export function orderRequestFields(pricing: LinePricing, form: OrderForm, lines: GoodsLine[]) {
   const { have_payee_project, to_warehouse_id, to_warehouse_name, ...head } = form
@@ -41,7 +41,7 @@ export const orderPermissions = (side: TradeSide, op_type: OpType) => ({
 })
 
 /**
- * Returns options for `save.run()`, so that the payment page of the order opens after the save.
+ * Returns options for `save.run()` that open the payment page of the saved order.
  * - `op_type`: 1 sale or purchase, 2 return.
  */
 export const openPaymentAfterSave = (

@@ -50,12 +50,11 @@ export const maxReturnQuantity = ({ product_list }: Row, { gid }: GoodsLine): nu
   (product_list as Row[]).find(({ id }) => isSameValue(id, gid))?.quantity ?? Infinity
 
 /**
- * Links the lines of a return form to the lines of the original order, and returns all lines for the form. Call it after the
- * user has added goods to the form.
- * - A line is linked to the order's line with the same product and unit.
+ * Returns the lines of a return form, linked to the lines of the original order. Call it after the user has added goods.
+ * - Each line is linked to the order's line with the same product and unit.
  * - If more is returned than the order's line allows, the excess becomes a separate line without a link.
  * - `order` is the result of `toReturnableOrder`.
- * - `toFormLine` converts a line of the order to a line of the form.
+ * - `toFormLine` converts a line of the order to a line of the form. Newly linked lines get their price this way.
  */
 export function linkReturnLines(
   order: Row,
@@ -90,5 +89,5 @@ export function linkReturnLines(
   }
   const isSame = (stored: GoodsLine, { id, unit }: GoodsLine) =>
     !stored.gid && isSameValue(stored.id, id) && stored.unit === unit
-  return mergeLines(orderLines, otherLines, { quantityName: '退货数', isSameLine: isSame }) as GoodsLine[]
+  return mergeLines(orderLines, otherLines, { quantityLabel: '退货数', isSameLine: isSame }) as GoodsLine[]
 }

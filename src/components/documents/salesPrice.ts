@@ -35,12 +35,16 @@ export const calculateSalesLineTotal = (line: GoodsLine) =>
   ]).total
 
 /**
- * Converts a line of a sales form for the panel in which the user edits its prices. Prices and rates become texts for
- * inputs. Adds two prices:
- * - `actual_sale_price`: unit price before discount and tax
- * - `sale_tax_rate_all_price`: unit price with discount and tax, rounded to cents if `roundsToCents()` returns true
+ * Converts a line of a sales form for the price panel, in which the user edits its prices.
+ * - Prices and rates become texts for the inputs.
+ * - `actual_sale_price` is added: the unit price before discount and tax.
+ * - `sale_tax_rate_all_price` is added: the unit price with discount and tax. It is rounded to cents if `roundsToCents()`
+ *   returns true.
  */
-export function toEditedPrices<Line extends GoodsLine>(line: Line, roundsToCents = neverRounds): Line {
+export function toEditedPrices<Line extends GoodsLine>(
+  line: Line,
+  roundsToCents: RoundsToCents = neverRounds,
+): Line {
   const opened = {
     ...line,
     actual_sale_price: toInputText(numFilterEight(number(line.sale_price) + number(line.tax_rate_price))),
@@ -57,12 +61,16 @@ export function toEditedPrices<Line extends GoodsLine>(line: Line, roundsToCents
 }
 
 /**
- * Changes the other prices in `line` after the user has edited one of them in the price panel.
+ * Recalculates the other prices of `line` after the user has edited one price in the price panel.
  * - `line`: the line from `toEditedPrices`. It is changed in place.
  * - `editedField`: the field that the user has edited.
- * - `roundsToCents`: returns whether the unit price with tax is rounded to cents, by default to 8 decimals.
+ * - `roundsToCents`: returns true if the unit price with tax has to be rounded to cents.
  */
-export function updateDependentPrices(line: GoodsLine, editedField: PriceField, roundsToCents = neverRounds) {
+export function updateDependentPrices(
+  line: GoodsLine,
+  editedField: PriceField,
+  roundsToCents: RoundsToCents = neverRounds,
+) {
   const rateOf = (discount: number) => {
     const price = number(line.actual_sale_price)
     return toInputText(price && numFilter((discount / price) * 100))

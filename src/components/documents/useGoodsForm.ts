@@ -38,18 +38,23 @@ interface GoodsFormOptions<Head extends object> extends Omit<SaveOptions, 'servi
 }
 
 /**
- * Provides a form with lines of goods, such as a stock transfer. Loads the stored record into the form, and saves the form.
+ * Provides a form with lines of goods, such as a stock transfer.
  * - `form`: the fields of the form, without the lines.
  * - `attached`: the attachments.
- * - `record`: the loading state, see `useRecord`.
- * - `save.run()` checks the form and sends it with its lines, attachments and custom fields, see `useSave`.
+ * - `record`: the loading state of the stored record, see `useRecord`.
+ * - `save.run()`: checks the form and sends it, see `useSave`.
  *
  *     const lines = useFormLines('transfer_select_goods')
  *     const { form, attached, record, save } = useGoodsForm({
- *       head: { warehouse_id: 0, remark: '' }, // the empty fields
+ *       // The form when it is empty.
+ *       head: { warehouse_id: 0, remark: '' },
+ *       // The stored record that fills the form. If `exists` is false, the form stays empty.
  *       load: { action: 'GetAllocationInfo', info: 'allocationInfo', fields: () => ({ allocationId: id }), exists: id > 0 },
- *       lists: { product: { lines, toRequestLine: (line) => ({ product_id: line.id, quantity: line.value_num }) } },
+ *       // The lines of goods. They are loaded from `product_list` and sent as `product_data`.
+ *       lists: { product: { lines, toRequestLine: toStockRequestLine } },
+ *       // If a condition is true, its message is shown and the form isn't sent.
  *       checks: (form) => [[!form.warehouse_id, '请选择仓库']],
+ *       // The request that saves the form. Lines and attachments are added to its fields.
  *       action: 'SaveAllocation',
  *       fields: (form) => ({ ...form, allocationId: id }),
  *     })

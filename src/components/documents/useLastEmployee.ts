@@ -6,11 +6,11 @@ import type { DocumentHead } from './documentHead'
 type Party = Pick<DocumentHead, 'payee_id' | 'employee_id' | 'employee_name'>
 
 /**
- * Fills in the employee who last served the counterparty, whenever the user selects another counterparty in `form`.
+ * When the user selects another counterparty in `form`, fills in the employee who served this counterparty last.
  * - `order_type`: where to look for the employee. 1 sales, 2 purchases, 11 all documents and contracts.
  *
- * Returns a function for forms that load a stored record. Call it with the record's `payee_id`, so that the record's employee
- * isn't replaced.
+ * Returns a function `keepEmployeeOf(payee_id)`. Call it when a stored record is loaded into the form, to keep the record's
+ * employee.
  */
 export function useLastEmployee(form: Party, order_type: 1 | 2 | 11) {
   let currentPayeeId = 0

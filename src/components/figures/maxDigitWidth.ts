@@ -1,4 +1,4 @@
-/** Returns the width of the longest number in digits, to choose a font size. A comma or a point counts as half a digit. */
+/** Returns how many digits wide the widest number is, to choose a font size. A comma or a point counts as half a digit. */
 export const maxDigitWidth = (figures: unknown[]) =>
   Math.max(
     ...figures.map(

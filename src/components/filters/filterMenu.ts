@@ -15,15 +15,18 @@ export const filterMenu = (
 })
 
 /**
- * Converts the selected values of a `<FilterBar>` to request fields. `values` contains the selected value of each group by
- * the group's `key`. The first option ("all") gives undefined.
+ * Returns the request fields for the options that the user has selected in a `<FilterBar>`. A field is undefined if its
+ * first option ("all") is selected.
+ * - `selectedValues`: the selected value of each field, such as `{ status: 2 }`
  */
-export const filterRequestFields = (menus: FilterMenu[], values: Record<string, number | string>) =>
+export const filterRequestFields = (menus: FilterMenu[], selectedValues: Record<string, number | string>) =>
   Object.fromEntries(
     menus
       .flatMap(({ groups }) => groups)
       .map(({ key, options }) => [
         key,
-        isSameValue(values[key] ?? options[0]?.value, options[0]?.value) ? undefined : values[key],
+        isSameValue(selectedValues[key] ?? options[0]?.value, options[0]?.value)
+          ? undefined
+          : selectedValues[key],
       ]),
   )

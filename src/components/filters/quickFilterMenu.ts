@@ -39,8 +39,10 @@ export const quickFilterMenu: FilterMenu = {
 }
 
 /**
- * Converts the selected values of `quickFilterMenu` to request fields. The period becomes `start_time` and `end_time`.
- * Fields without a selected option are undefined, but `time_type` is 1 by default.
+ * Returns the request fields for the options that the user has selected in `quickFilterMenu`.
+ * - `start_time`, `end_time`: first and last day of the selected period, or undefined.
+ * - `sort_order`: the selected order, or undefined.
+ * - `time_type`: the selected type of date, by default 1.
  */
 export const quickFilterRequestFields = ({
   time_type = 1,

@@ -55,19 +55,19 @@ export function applyMemberDiscount(line: GoodsLine, discount_rate: string | und
  * stock, shows a message instead. `rules` are those of `mergeLines`.
  */
 export function addGoodsToForm(
-  { target, quantityName }: ComeType,
+  { target, quantityLabel }: ComeType,
   goods: GoodsLine[],
   rules: Partial<MergeRules>,
 ) {
-  const merged = mergeLines(getFormLines(target), goods, { quantityName, ...rules })
+  const merged = mergeLines(getFormLines(target), goods, { quantityLabel, ...rules })
   if (typeof merged === 'string') return toast(merged)
   setFormLines(target, merged)
   closePage()
 }
 
 /** Returns whether one of the selected goods has no quantity, and shows a message if so. */
-export function warnIfQuantityMissing({ quantityName }: GoodsPickerSettings, goods: GoodsLine[]) {
-  const error = goods.map((line) => missingQuantityError(line, quantityName)).find(Boolean)
+export function warnIfQuantityMissing({ quantityLabel }: GoodsPickerSettings, goods: GoodsLine[]) {
+  const error = goods.map((line) => missingQuantityError(line, quantityLabel)).find(Boolean)
   if (error) toast(error)
   return !!error
 }

@@ -8,7 +8,7 @@ const line = (id: number | string, unit: string, value_num: number | string, sto
   stock_count,
   product_name: `P${id}`,
 })
-const rules: MergeRules = { quantityName: '出货数' }
+const rules: MergeRules = { quantityLabel: '出货数' }
 const isLimitedByStock = () => true
 
 test.each<[string, GoodsLine[], Partial<MergeRules>, string | [string, string, number | string][]]>([

@@ -66,7 +66,7 @@ export interface GoodsLine {
 
 export interface MergeRules<Line extends GoodsLine = GoodsLine> {
   /** Label of the quantity, such as 出货数, for error messages. */
-  quantityName: string
+  quantityLabel: string
   /** Whether lines without a quantity are accepted, as in a stocktake. */
   allowsZero?: boolean
   /** Whether a product may have several lines. */
@@ -82,9 +82,8 @@ export interface MergeRules<Line extends GoodsLine = GoodsLine> {
 }
 
 /**
- * Returns the fields of a line that change when its stock is loaded again.
- * - `stock_count`: the new stock
- * - `value_num` (the quantity): also the new stock, but only if `is_filled` is 1, so nobody has counted the line yet
+ * Returns the fields of a line that change when its stock is loaded again: the new `stock_count`. If `is_filled` is 1, the
+ * quantity (`value_num`) becomes the new stock, too.
  */
 export const stockCountChanges = (
   { is_filled }: Pick<GoodsLine, 'is_filled'>,
@@ -98,21 +97,23 @@ const isSameProductAndUnit = (stored: GoodsLine, picked: GoodsLine) =>
   isSameValue(stored.id, picked.id) && stored.unit === picked.unit
 
 /** Returns an error message if the line has no quantity, else false. */
-export const missingQuantityError = ({ product_name, value_num }: GoodsLine, quantityName: string) =>
-  !(Number(value_num) > 0) && `[${product_name}]${quantityName}不能为0`
+export const missingQuantityError = ({ product_name, value_num }: GoodsLine, quantityLabel: string) =>
+  !(Number(value_num) > 0) && `[${product_name}]${quantityLabel}不能为0`
 
 /**
  * Adds picked goods to the lines of a form. Returns all lines, or an error message.
  * - Goods with the product and unit of an existing line increase the quantity of that line.
- * - With `allowsRepeats`, they become a new line instead.
- * - Goods without a quantity are an error, unless `allowsZero` is set.
- * - An existing line whose quantity would exceed the stock is an error, if `isLimitedByStock(line)` is true.
+ * - With `allowsRepeats`, all picked goods become new lines.
+ *
+ * Errors:
+ * - Picked goods have no quantity. With `allowsZero`, this is no error.
+ * - The quantity would exceed the stock of an existing line for which `isLimitedByStock` returns true.
  */
 export function mergeLines<Line extends GoodsLine>(
   formLines: Line[],
   picked: Line[],
   {
-    quantityName,
+    quantityLabel,
     allowsZero,
     allowsRepeats,
     isLimitedByStock,
@@ -122,7 +123,7 @@ export function mergeLines<Line extends GoodsLine>(
 ): Line[] | string {
   const lines = formLines.map((line) => ({ ...line }))
   for (const line of picked) {
-    const error = !allowsZero && missingQuantityError(line, quantityName)
+    const error = !allowsZero && missingQuantityError(line, quantityLabel)
     if (error) return error
     const sameLines = lines.slice(0, formLines.length).filter((other) => isSameLine(other, line))
     // A quantity that was only filled in from the books is already part of the existing line.
@@ -131,7 +132,7 @@ export function mergeLines<Line extends GoodsLine>(
     // If the product has several lines, the first gets the added quantity.
     for (const target of allowsRepeats ? sameLines : sameLines.slice(0, 1))
       if (isLimitedByStock?.(target) && Number(target.stock_count) < newQuantity(target))
-        return `[${target.product_name}]${quantityName}不能大于库存`
+        return `[${target.product_name}]${quantityLabel}不能大于库存`
     if (sameLines[0] && !allowsRepeats) {
       sameLines[0].value_num = newQuantity(sameLines[0])
       if (addedQuantity) delete sameLines[0].is_filled

@@ -81,16 +81,15 @@ export const getFormLines = <Line extends object = GoodsLine>(key: LinesKey) =>
   (activeForms.get(key)?.rows ?? readLines(key)) as Line[]
 
 /**
- * Holds the lines of goods in a form, and lets pickers change them. `key` is the `target` of these pickers in
- * `shared/comeTypes.ts`.
+ * Holds the lines of goods in a form, and lets pickers change them.
+ * - `key` connects the form to its pickers, which use the same key.
+ * - `onPicked` gets the new lines when a picker has changed them. It may complete their fields.
  *
  *     const lines = useFormLines('sales_order_select_goods')
  *     lines.set(order.product_list.map(toLine))   // replaces all lines, for example when a record is loaded
  *     lines.change(index, { value_num })          // changes fields of one line
  *     lines.remove(index)
  *     lines.rows                                  // the current lines
- *
- * `onPicked` is called with the new list whenever a picker has changed it, and may complete its lines.
  */
 export function useFormLines<Line extends object = GoodsLine>(
   key: LinesKey,

@@ -24,15 +24,16 @@ export interface GoodsPickerOptions {
 }
 
 /**
- * Returns functions that open the pickers and scanners for the goods of a form. The selected goods are added to the form's
- * lines (`useFormLines`).
- * - `getComeType` returns the code of the form's document in `comeTypes`, such as 2 for a transfer.
- * - `needsWarehouse`: the user has to select a warehouse first.
+ * Returns functions that open pickers and scanners, with which the user adds goods to the lines of a form (`useFormLines`).
  *
  *     const goods = useGoodsPickers({ getComeType: () => 2, getWarehouse: () => form, needsWarehouse: true })
  *     goods.openPicker()         // a searchable list
  *     goods.scanProduct()        // scans one barcode
  *     goods.scanContinuously()   // scans one barcode after the other
+ *
+ * - `getComeType` returns the kind of form: a code from `comeTypes`, such as 2 for a transfer.
+ * - `getWarehouse` returns an object with the `warehouse_id` whose stock is shown. By default, all warehouses.
+ * - `needsWarehouse`: true if the user has to select a warehouse first.
  */
 export function useGoodsPickers(options: GoodsPickerOptions) {
   const { getComeType, getWarehouse, needsWarehouse, payee_id, discount_rate, acceptsProduct } = options

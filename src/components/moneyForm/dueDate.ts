@@ -19,9 +19,8 @@ async function fetchDueDate({ payee_id, date }: Omit<Debt, 'account_period'>, ac
 }
 
 /**
- * Sets the due date of a debt (`form.account_period`) by the credit terms of its counterparty. Call it when the date or the
- * counterparty has changed.
- * - Without credit terms, the due date stays.
+ * Recalculates the due date of a debt (`form.account_period`) from the credit terms of its counterparty. Call it after the
+ * user has changed the date or the counterparty. Without credit terms, the due date doesn't change.
  * - `account_period_type`: 1 receivable, 2 payable.
  */
 export async function updateDueDate(form: Debt, account_period_type: 1 | 2) {
@@ -31,8 +30,9 @@ export async function updateDueDate(form: Debt, account_period_type: 1 | 2) {
 }
 
 /**
- * Fills in the due date of a payment form (`form.account_period`), if it is empty.
- * - `order`: the paid order or contract. Its date and the credit terms of its counterparty decide.
+ * Fills in the due date in a payment form (`form.account_period`), unless the form already has one. The due date is
+ * calculated from the credit terms of the counterparty.
+ * - `order`: the order or contract to pay.
  * - `account_period_type`: 1 receivable, 2 payable.
  */
 export async function prefillDueDate(

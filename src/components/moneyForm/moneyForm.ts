@@ -110,13 +110,14 @@ interface DefaultsOptions {
   /** False: no handler is preselected. */
   hasDefaultHandler?: boolean
   /** Called with the id of the default account when it is filled in. */
-  onDefaultAccount?: (paytype_id: NumericValue) => unknown
+  onDefaultAccountSet?: (paytype_id: NumericValue) => unknown
 }
 
 /**
- * Loads the `categories` for the form of a bill, debt or payment.
- * - `isNew`: also fills in the default category, account and handler where the form has none.
- * - `fillCategoryDetails()` adds category fields that stored records don't contain. Call it after a record was loaded.
+ * Loads the categories for the form of a bill, debt or payment. With `isNew`, also fills in the default category, account
+ * and handler, unless the form has one already. The result contains:
+ * - `categories`: the loaded categories
+ * - `fillCategoryDetails()`: adds category fields that stored records don't contain. Call it after a record was loaded.
  */
 export function useFormDefaults({
   form,
@@ -124,7 +125,7 @@ export function useFormDefaults({
   isNew,
   defaultCategoryName,
   hasDefaultHandler = true,
-  onDefaultAccount,
+  onDefaultAccountSet,
 }: DefaultsOptions) {
   const choices = reactive({
     categories: type ? cachedCategories(type) : [],
@@ -163,7 +164,7 @@ export function useFormDefaults({
     const account = findDefault(rows, form.paytype_id)
     if (!account) return
     Object.assign(form, { paytype_id: account.category_id, paytype_name: account.category_name })
-    void onDefaultAccount?.(account.category_id)
+    void onDefaultAccountSet?.(account.category_id)
   })
   if (hasDefaultHandler)
     void fetchRows('sponsor').then((rows) => {

@@ -27,10 +27,12 @@ export const sumPartCharges = (parts: PaymentPart[]) =>
   numFilter(usedParts(parts).reduce((sum, { charge_money }) => sum + (Number(charge_money) || 0), 0))
 
 /**
- * Opens the page `editor`, on which the user splits a payment over several accounts. `parts` are the amounts to start with.
- * The page returns its result in the form's field `payTypeMoneyList` (`useResultFields`).
+ * Opens a page on which the user splits a payment over several accounts. The calling form receives the result in its field
+ * `payTypeMoneyList`, see `useResultFields`.
+ * - `parts`: the parts to start with.
+ * - `editorPage`: the page to open, with `query` as its parameters.
  */
-export function openPartsEditor(parts: PaymentPart[], editor: PageName, query?: Record<string, number>) {
+export function openPartsEditor(parts: PaymentPart[], editorPage: PageName, query?: Record<string, number>) {
   storage.set('payTypeMoneyListData', parts)
-  openPage(editor, query)
+  openPage(editorPage, query)
 }

@@ -92,7 +92,7 @@ export function usePayment<Name extends string = never>(options: PaymentOptions<
     defaultCategoryName: categories?.defaultName,
     isNew: true,
     hasDefaultHandler: options.hasDefaultHandler,
-    onDefaultAccount: (paytype_id) => hasCharge && accountRule && charge.applyAccountRule(paytype_id),
+    onDefaultAccountSet: (paytype_id) => hasCharge && accountRule && charge.applyAccountRule(paytype_id),
   })
 
   /** Switches between one account and several (1). Clears what was entered. */

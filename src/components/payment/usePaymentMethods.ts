@@ -26,14 +26,16 @@ export interface PaymentMethods<Name extends string> {
 
 /**
  * Calculates how several payment methods, such as cash, an advance and points, pay a sum.
- * - `sum()` returns the sum to pay, in yuan.
- * - `amounts`: a reactive object with the amount that the user has entered for each method, in yuan or points. If the
- *   counterparty no longer has that much, the amount is lowered.
  *
+ *     const payment = usePaymentMethods(() => order.total, { cash: {}, points: { available, yuanPerUnit } }, amounts)
  *     payment.maxAmount('points')    // the highest amount that the user can enter, in points
  *     payment.payMaximum('points')   // enters the highest amount
  *     payment.paidAmount('points')   // what the points pay of the sum, in yuan
  *     payment.remaining              // what is left to pay, in yuan
+ *
+ * - `sum()` returns the sum to pay, in yuan.
+ * - `amounts`: a reactive object with the entered amount for each method, in yuan or points. An amount is lowered if the
+ *   counterparty's balance falls below it.
  */
 export function usePaymentMethods<Name extends string>(
   sum: () => unknown,

@@ -73,10 +73,9 @@ export interface ProcedureLine extends Procedure {
 }
 
 /**
- * Converts a procedure to a line in the plan of a production task. Pass the ids that exist already:
- * - The line is already stored in the plan: `id` and `process_id` of the line.
- * - The procedure comes from the library of procedures: only `process_id`, its id in the library.
- * - The procedure is new, and only for this task: no ids.
+ * Converts a procedure to a line in the plan of a production task.
+ * - `id`: id of the stored line. Omit it for a new line.
+ * - `process_id`: id of the procedure in the library. Omit it for a procedure that is only used in this task.
  */
 export function toProcedureLine(
   procedure: Procedure,

@@ -148,7 +148,10 @@ export interface Stage {
   look: 'waits' | 'runs' | 'done' | 'void'
 }
 
-/** Returns how the page of a task shows one of its stages. `progress` 0: not started; 1: in progress; 2: done. */
+/**
+ * Returns how the page of a task shows one of its stages. `progress` 0: not started; 1: in progress; 2: done. Returns
+ * undefined for any other `progress`.
+ */
 export function toStage(progress: unknown, name: string): Stage | undefined {
   if (isSameValue(progress, 0)) return { name, look: 'waits' }
   if (isSameValue(progress, 1)) return { name: `${name}中`, look: 'runs' }

@@ -36,9 +36,8 @@ const fieldsByRow: Partial<Record<keyof PlanRowLabels, (keyof PlanForm)[]>> = {
 const commonFields = ['remark', 'project_id', 'project_name', 'department_id', 'department_name'] as const
 
 /**
- * Converts the form of a production plan to request fields. Only the rows that have a label in `labels` are included, and
- * always remark, project and department. `goodsRequestFields` and `procedureRequestFields` convert the plan's goods and
- * procedures.
+ * Converts the form of a production plan to request fields. Rows without a label in `labels` are left out. Remark, project
+ * and department are always included.
  */
 export const planRequestFields = (form: PlanForm, labels: PlanRowLabels) =>
   Object.fromEntries(
@@ -80,7 +79,7 @@ export const planSaveChecks = (
   ...requiredFieldChecks(form),
 })
 
-/** Returns the tabs for the plan of a production task: its lists of goods, and procedures and pictures if it has them. */
+/** Returns the tabs of a production plan: one for each list of goods, and optional ones for procedures and pictures. */
 export const planTabs = ({ goodsLists, hasProcedures, hasPictures }: TaskConfig['plan']) => [
   ...goodsLists.map(({ name, tab }) => ({ name, title: tab })),
   ...(hasProcedures ? [{ name: 'process', title: '生产工序' }] : []),

@@ -21,9 +21,9 @@ function track(page: Page, id: unknown, record: TrackedRecord) {
 }
 
 /**
- * Remembers the revision of the record that `page` shows or edits. `callWithRevisions` sends this revision with changes.
- * - `requestFields`: the fields of the request that has loaded the record. The first one with an id, such as `productId`,
- *   identifies the record. Without such a field, `record.id` does.
+ * Remembers the revision of a record that `page` has loaded, for `callWithRevisions`.
+ * - `requestFields`: the fields of the request that has loaded the record. The first id in them must be the record's id.
+ *   Otherwise pass {}, so that `record.id` is used.
  * - `record`: the loaded record, or an array of records.
  */
 export function trackRecord(page: Page, requestFields: Fields, record: Record<string, any>) {
@@ -45,9 +45,8 @@ export function trackRows(page: Page, rows: Record<string, any>[], reload?: () =
 }
 
 /**
- * Remembers the revision of a record that `page` edits without loading it. The page below has loaded the record, and has
- * passed its `id` and `revision`. If `callWithRevisions` finds that another user has changed the record, the user can close
- * `page` and reload the page below.
+ * Remembers the revision of a record that the page below `page` has loaded, for `callWithRevisions`. Pass the `id` and
+ * `revision` from the query of `page`.
  */
 export function trackRecordFromBelow(page: Page, id: unknown, revision: unknown) {
   const reload = () => {

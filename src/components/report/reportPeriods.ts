@@ -9,8 +9,11 @@ export const toPeriod = (date: string, kind: PeriodKind) =>
   date.split('-').slice(0, partCounts[kind]).join('-')
 
 /**
- * Moves a date by a number of days ('date'), months or years, backwards if `steps` is negative. Returns the new day, month
- * or year without leading zeros: 2024-3-5, 2024-3 or 2024.
+ * Returns the day, month or year that is `steps` later than `date`, or earlier if `steps` is negative. The result has no
+ * leading zeros. `kind` is one of:
+ * - 'date': moves by days, and returns a day such as 2024-3-5
+ * - 'month': moves by months, and returns a month such as 2024-3
+ * - 'year': moves by years, and returns a year such as 2024
  */
 export function shiftPeriod(date: string, kind: PeriodKind, steps: number) {
   const [year = 0, month = 1, day = 1] = toPeriod(date, kind).split('-').map(Number)

@@ -1,16 +1,18 @@
 import { type UnwrapNestedRefs, reactive } from 'vue'
 
 /**
- * Holds the criteria of a report with a list, such as its period. For a report that comes as one record, use `useReport`.
- * - `criteria`: the current criteria, a reactive object.
- * - `reload(changes, load)`: changes some criteria and calls `load`. If loading fails, the previous criteria come back.
- * - `toRequestFields(convert)`: returns `convert(criteria)`. Call it for each request.
- * - `confirmCriteria()`: call it when the list has loaded. Otherwise, `reload` brings the previous criteria back.
+ * Holds the criteria of a report with a list, such as its period. If loading fails, the previous criteria come back.
  *
  *     const { criteria, toRequestFields, confirmCriteria, reload } = useCriteria({ period: today })
- *     const fields = () => toRequestFields(({ period }) => ({ start_time: period }))
- *     const list = usePagedList({ …, fields, onFirstPage: confirmCriteria })
- *     reload({ period: '2026-3-1' }, list.load)
+ *     const list = usePagedList({
+ *       …,
+ *       fields: () => toRequestFields(({ period }) => ({ start_time: period })),
+ *       onFirstPage: confirmCriteria, // needed: the list has loaded, so the criteria stay
+ *     })
+ *     reload({ period: '2026-3-1' }, list.load) // changes the period and loads the list
+ *     criteria.period // the current period
+ *
+ * For a report that comes as one record, use `useReport`.
  */
 export function useCriteria<Criteria extends object>(initial: Criteria) {
   const criteria = reactive(initial)

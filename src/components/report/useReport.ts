@@ -13,8 +13,10 @@ interface ReportOptions<
 }
 
 /**
- * Loads a report that comes as one record. Returns its `criteria`, its `figures` (see `useRecord`), and `reload(changes)`,
- * which loads the report with changed criteria. If that fails, the previous criteria come back.
+ * Loads a report that is one record. For a report that is a list, use `useCriteria`. Returns:
+ * - `criteria`: the criteria of the report, such as its period. At first, these are `initial`.
+ * - `figures`: the loaded report, see `useRecord`.
+ * - `reload(changes)`: changes some criteria and loads the report again. If that fails, the previous criteria come back.
  *
  *     const report = useReport({ period: today }, { service, action, fields: ({ period }) => ({ start_time: period }) })
  *     <PeriodBar :period="report.criteria.period" kind="month" @change="report.reload({ period: $event })" />

@@ -35,7 +35,7 @@ type PickerFields<Name extends string> = Record<`${Name}_id`, number | string> &
   Record<`${Name}_name`, string>
 
 /**
- * Returns the fields for pickers in which nothing is selected yet.
+ * Returns the form fields of empty pickers: an id of 0, and the text to show.
  *
  *     emptyPickerFields('全部', 'project')   // { project_id: 0, project_name: '全部' }
  */

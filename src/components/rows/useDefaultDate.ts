@@ -4,9 +4,10 @@ import { getTodayStartDate } from '@/common/dates'
 const inputEvents = ['pointerdown', 'keydown', 'input']
 
 /**
- * Sets `form.date` to today when the user begins to fill in a form that was left open overnight. A date that the user has
- * chosen stays. Call it after `form.date` has got its default.
- * - `otherEntries`: returns reactive values that the user enters outside of `form`, such as the lines of a document.
+ * Updates the default date of a form that was left open overnight. When the user begins to fill in the form, `form.date`
+ * becomes today. A date that the user has chosen stays.
+ * - Call it when `form.date` contains the default date.
+ * - `otherEntries`: returns what the user enters outside of `form`, such as `() => lines.rows`.
  */
 export function useDefaultDate(form: { date: string }, otherEntries: () => unknown = () => undefined) {
   const defaultDate = form.date

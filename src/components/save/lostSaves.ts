@@ -58,8 +58,10 @@ async function findAndReport() {
 const showOffline = () => toast('网络连接失败,请检查网络')
 
 /**
- * Returns whether a save can be sent without saving something twice. Call it if the reply to this or another save was lost.
- * If the result is false, the user has got a message. `retry` is called if the user then decides to send the save anyway.
+ * Resolves with true if a save can be sent without saving anything twice. Call it before sending a save if an earlier reply
+ * was lost.
+ * - If the result is false, don't send the save. The user has got a message.
+ * - `retry` is called if the user then decides to send the save anyway.
  */
 export async function canSendSave(idempotency: IdempotencyState, retry: () => unknown): Promise<boolean> {
   const { save_key } = idempotency

@@ -18,15 +18,17 @@ export interface SelectionOptions<Row> {
 }
 
 /**
- * Holds the rows that a user selects in a list, with their quantities. Rows are identified by id, so the selection survives
- * searches, further pages and reloads of the list:
+ * Holds the rows that a user selects in a list, with their quantities. Selected rows stay selected when the list loads other
+ * rows, for example after a search.
  *
  *     const selection = useSelection<Product>()
- *     selection.toggle(row)                     // selects or deselects; false if the maximum is reached
- *     selection.update(row, { value_num: 3 })   // changes its quantity, or other fields; doesn't select it
- *     selection.rowState(row)                   // the row with its state: { …row, value_num, is_select }
- *     selection.rows, selection.count, selection.total
- *     selection.keepOnly(list.rows)             // drops all other rows, for pickers whose selection ends with a search
+ *     selection.toggle(row)                    // selects or deselects the row; false if the maximum is reached
+ *     selection.update(row, { value_num: 3 })  // changes the quantity or other fields, but doesn't select the row
+ *     selection.rowState(row)                  // { …row, value_num, is_select }
+ *     selection.rows                           // the selected rows
+ *     selection.count                          // their number
+ *     selection.total                          // the sum of their quantities
+ *     selection.keepOnly(list.rows)            // deselects the rows that aren't in the list
  */
 export function useSelection<Row extends object>(options: SelectionOptions<Row> = {}) {
   const {

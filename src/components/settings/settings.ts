@@ -20,10 +20,12 @@ export interface SettingGroup {
 }
 
 /**
- * Returns the value of the option that is shown as selected: `value`, if an option has it. For any other `value`, returns
- * the second of two options, or undefined if there aren't exactly two.
+ * Returns the value of the option to show as selected:
+ * - `value`, if an option has this value
+ * - otherwise the value of the second option, if there are two options
+ * - otherwise undefined
  */
-export function selectedOption(options: [value: number, label: string][], value: unknown) {
+export function selectedOptionValue(options: [value: number, label: string][], value: unknown) {
   const match = options.find(([optionValue]) => isSameValue(optionValue, value ?? ''))
   return (match ?? (options.length === 2 ? options[1] : undefined))?.[0]
 }

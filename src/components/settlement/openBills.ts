@@ -64,8 +64,9 @@ export function allocateTotal(bills: OpenBill[], total: number | string): void {
 }
 
 /**
- * Returns the highest amount that the user can enter for `bill`, in yuan: its open amount, or less if all `bills` together
- * would exceed `limit`.
+ * Returns the highest amount that the user can enter for `bill`, in yuan. This is its open amount, or what is left of
+ * `limit` if that is less.
+ * - `limit`: maximum for all `bills` together.
  */
 export function maxSettledAmount(bill: OpenBill, bills: OpenBill[], limit = Infinity): number {
   const available = limit - numFilter(sumSettledAmounts(bills) - settledAmount(bill))

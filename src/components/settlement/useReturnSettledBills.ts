@@ -8,9 +8,11 @@ type QueryFields = Record<string, string | number | undefined>
 /**
  * Returns a function `(bills, extraFields)` that closes a picker of open bills, and passes the selected bills to a form.
  * `nextType` in the picker's query determines the form:
- * - '1': a new form. `formPage` opens in place of the picker, with `typeFields` and `formQuery` in its query.
- * - '2': the form right below the picker. `typeFields` and `extraFields` are passed along with the bills.
- * - Otherwise: the form two pages below the picker. `typeFields` and `extraFields` are passed along, too.
+ * - '1': a new form, the page `formPage`. Its query contains `typeFields` and `formQuery`.
+ * - '2': the form that has opened the picker.
+ * - Otherwise: the form two pages below the picker, because another picker is in between.
+ *
+ * A form that is already open receives `typeFields` and `extraFields` together with the bills.
  */
 export function useReturnSettledBills(
   formPage: PageName,

@@ -15,11 +15,9 @@ export type Advance = RecordOf<
 
 const above0 = (amount: unknown) => (Number(amount) > 0 ? amount : undefined)
 
-/**
- * Builds the rows with the fields of an advance, for its detail page. The second parameter is the side of the advance:
- * received or paid.
- */
-export function advanceDetailRows(info: Advance, { name, entryForm }: AdvancePageSide): DetailRow[] {
+/** Builds the rows with the fields of an advance, for its detail page. */
+export function advanceDetailRows(info: Advance, side: AdvancePageSide): DetailRow[] {
+  const { name, entryForm } = side
   const sponsor: DetailRow = ['经手人', info.sponsor_name, true]
   const concerns: DetailRow[] = [
     ['关联项目', info.project_name],
@@ -50,10 +48,12 @@ const linked = (title: string, amount: unknown, row: Row, open?: () => unknown):
 const advance = (row: Row) => linked(`类别: ${row.category_name}`, row.amount, row)
 
 /**
- * Returns the sections of an advance's detail page that list related records, such as bills and contracts. A section without
- * records has an empty list, and the page hides it. The second parameter is the side of the advance: received or paid.
+ * Returns the lists of records that are linked to an advance, such as bills and contracts, for its detail page. Each list
+ * has a title. The page hides empty lists.
  */
-export function linkedRecordSections(info: Advance, { name, bill: { bill_type } }: AdvancePageSide) {
+export function linkedRecordSections(info: Advance, side: AdvancePageSide) {
+  const { name } = side
+  const { bill_type } = side.bill
   const bill = (row: Row) =>
     linked(`类别: ${row.category_name}`, row.amount, row, () => openRecord(billKinds[bill_type], row.id))
   const contract = (row: Row) =>

@@ -9,13 +9,12 @@ import { categoryFields, pickFields } from './billRequestFields'
 import type { BillSource } from './billEntrySides'
 
 /**
- * Fills the form of a new bill from the debt or expense claim that the bill pays. `entry.declare_id` is the id of this debt
- * or claim. If loading fails, the form stays as it is.
+ * Fills in a new bill from the debt or expense claim that it pays. If loading fails, the bill doesn't change.
+ * - `entry.declare_id`: id of the debt or expense claim.
+ * - `source`: how to load a debt or expense claim, and which fields to copy.
  */
-export async function loadBillSource(
-  entry: BillEntry,
-  { service, action, idField, infoField, ...source }: BillSource,
-) {
+export async function loadBillSource(entry: BillEntry, source: BillSource) {
+  const { service, action, idField, infoField } = source
   const { form } = entry
   const reply = await callService(
     service,
@@ -44,9 +43,9 @@ export async function loadBillSource(
 }
 
 /**
- * Switches payment by petty cash on (`value` 1) or off (other values), and adapts the selected account:
- * - on: selects petty cash if it covers the whole bill.
- * - off: removes petty cash, so that the user selects another account.
+ * Switches payment by petty cash on (`value` 1) or off (other values). This also changes the selected account:
+ * - on: petty cash becomes the account, if it covers the whole bill.
+ * - off: petty cash is deselected. The user has to select another account.
  */
 export function setPettyCashPayment(entry: BillEntry, value: NumericValue) {
   const { form, total_torepaid_amount } = entry

@@ -57,7 +57,7 @@ export function useBillEntry(side: BillEntrySide) {
     form,
     type: side.categoryType,
     isNew: !state.id,
-    onDefaultAccount: (paytype_id) => isIncome && charge.applyAccountRule(paytype_id),
+    onDefaultAccountSet: (paytype_id) => isIncome && charge.applyAccountRule(paytype_id),
   })
   const entry: BillEntry = Object.assign(state, { charge, customFields, choices: defaults })
 

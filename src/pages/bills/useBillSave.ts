@@ -14,7 +14,7 @@ import { setPettyCashPayment } from './billSource'
  * Returns what the form of a bill needs to save:
  * - `submit()` saves the bill and closes the page.
  * - `submit(true)` saves the bill and calls `startOver`, which empties the form for the next bill.
- * - `duplicates` contains similar bills if the service has found some. Nothing is saved then.
+ * - `duplicates.open` becomes true if the service has found similar bills, `duplicates.bills`. Nothing is saved then.
  * - `resume()` saves the bill in spite of similar bills.
  * - `preview()` opens the page that shows the instalments and saves them.
  */

@@ -24,8 +24,9 @@ export const getCategoryType = ({ classifyType }: Record<string, string>): Categ
 export const addLabel = (title: string) => `新增${title.replace(/管理$/, '')}`
 
 /**
- * Loads the categories of a type as a list. With `parent_id`, loads those below this category, otherwise those of the first
- * level. `moreFields` returns further request fields.
+ * Loads the categories of a type, for `<PagedList>`.
+ * - `parent_id`: loads the subcategories of this category. By default, loads the first level.
+ * - `moreFields` returns further request fields, such as a search keyword.
  */
 export const useCategories = (
   { type, levels }: CategoryType,

@@ -17,8 +17,8 @@ export interface CustomFieldRow {
 }
 
 /**
- * Provides the company's custom fields as a list of `usePagedList`, which reloads each time the page is shown. `filter`
- * returns request fields such as `channel_id`, `control_type` and `keyword`.
+ * Provides the list of the company's custom fields, see `usePagedList`. The list is loaded each time the page is shown.
+ * `filter` returns request fields such as `channel_id`, `control_type` and `keyword`.
  */
 export const useCustomFields = (filter: () => Fields) =>
   usePagedList({

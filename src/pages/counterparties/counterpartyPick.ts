@@ -85,15 +85,12 @@ export const balanceLabel = (add_type = '') => balanceKinds[add_type]?.label ?? 
 export type PickOutcome = { back: Record<string, unknown> } | { open: PageTarget } | { refusal: string }
 
 /**
- * Returns what happens when the user taps `party` in the counterparty picker. The result contains one of these fields:
- * - `back`: the picker closes, and returns these fields to the page below.
- * - `open`: a further page opens, on which the user selects what to settle.
- * - `refusal`: the picker shows this message, because the balance isn't above 0.
+ * Returns what the counterparty picker does when the user taps `party`. The result contains one of these fields:
+ * - `back`: close the picker, and return these fields to the page below.
+ * - `open`: open this page, on which the user selects what to settle.
+ * - `refusal`: show this message, because the balance isn't above 0.
  *
- * `comeType` is the code with which the picker was opened, `add_type` the type of balance, such as 'pay_loan':
- * - `comeType` '0' always returns the counterparty, without its balance.
- * - `comeType` '5' with a debt ('receive_debt' or 'pay_debt') returns the counterparty with its balance, which may be 0.
- * - Any other code requires a balance above 0. `add_type` then decides between `back` and `open`.
+ * `comeType` and `add_type` are the query parameters with which the picker was opened.
  */
 export function counterpartyPickOutcome(
   comeType: string,

@@ -5,8 +5,8 @@ import { scanCode } from '@/shell/device/scanner'
 import { openPage } from '@/shell/pages'
 
 /**
- * Scans the QR code that the desktop version shows, and opens the page that confirms the sign-in. With '摄像头' (camera), the
- * app first asks for permission to use the camera. With '相册' (album), the scanner opens at once.
+ * Scans the QR code that the desktop version shows, and opens the page that confirms the sign-in.
+ * - `permissionName`: '摄像头' (camera) asks the user for permission before the scan. '相册' (album) needs no permission.
  */
 export function signInDesktop(permissionName: '摄像头' | '相册') {
   return requestAppPermission({

@@ -18,14 +18,17 @@ const serialStorageKey = ({ id }: OpeningStockRow) => `product_sn_${id}`
 const readSerials = (row: OpeningStockRow) => storage.getFromThisWindow<string[]>(serialStorageKey(row), [])
 
 /**
- * Loads the opening stock for the product form, and lets the user edit it. `productId` is 0 for a new product.
- * `getSerialSetting()` returns the form's `is_serial_number`: 1 if the product uses serial numbers. Result:
- * - `rows`: the opening stock in each warehouse
- * - `isEmptied`: whether `resetRows` has emptied the rows although the product has stock
+ * Loads a product's opening stock, for the product form.
+ * - `productId`: 0 for a new product.
+ * - `getSerialSetting()` returns 1 if the product uses serial numbers (`is_serial_number`).
+ *
+ * Result:
+ * - `rows`: the opening stock in each warehouse, which the user can edit.
  * - `openSerialForm(row)` opens the form for the serial numbers in a warehouse.
- * - `resetRows(isStoredSetting)`: call it after the user has switched serial numbers on or off. Pass true if the switch is
- *   back at its stored value: this restores the stored rows.
- * - `toRequestFields(withSerials)` returns the request fields for saving the product.
+ * - `resetRows(isStoredSetting)`: call it after the user has switched serial numbers on or off. True restores the stored
+ *   rows, false empties them. Pass true if the switch has its stored value again.
+ * - `isEmptied`: whether `resetRows` has emptied the rows of a product that has stock.
+ * - `toRequestFields(withSerials)` returns the request fields for saving the stock, with or without serial numbers.
  */
 export function useOpeningStock(productId: number, getSerialSetting: () => unknown) {
   const rows = ref<OpeningStockRow[]>([])

@@ -19,10 +19,11 @@ export interface ProductRow {
 }
 
 /**
- * Loads a `list` of products. The page's title is `title` with the number of products.
- * - To search, change `search.keyword` and call `reload()`.
+ * Loads a list of products, and shows their number in the page's title, after `title`.
+ * - `flag`: the list reloads after `raiseFlags(flag)` was called.
  * - `filter` returns the request fields that filter the list.
- * - `flag` is a reload flag: the list reloads after it was raised.
+ *
+ * To search, change `search.keyword` of the result, then call `reload()`.
  */
 export function useProductList(title: string, flag: Flag, filter: () => Fields) {
   const page = usePage()

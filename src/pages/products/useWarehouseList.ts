@@ -10,7 +10,10 @@ export interface Warehouse {
   revision?: number
 }
 
-/** Loads all warehouses of the book as a list, each time the page is shown. Includes stopped warehouses. */
+/**
+ * Returns a list for `<PagedList>` with all warehouses, including stopped ones. It is loaded again each time the page is
+ * shown.
+ */
 export const useWarehouseList = () =>
   usePagedList({
     service: StockServiceUrl,

@@ -4,9 +4,9 @@ import { useRecord } from '@/components/record/useRecord'
 import { usePage } from '@/shell/pages'
 
 /**
- * Loads the quick task (production without procedures) in the page's query. Returns the result of `useRecord`.
- * - `title` becomes the page's title.
- * - `flag` is a reload flag: the task reloads after it was raised.
+ * Loads the quick task whose `task_id` is in the page's query. Returns the result of `useRecord`.
+ * - `title`: title of the page.
+ * - `flag`: reload flag that other pages raise when they have changed the task. The task then loads again.
  */
 export function useQuickTask(title: string, flag?: Flag) {
   const page = usePage()

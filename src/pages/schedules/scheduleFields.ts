@@ -39,8 +39,8 @@ const pickByName = (source: object, names: readonly string[]) =>
   Object.fromEntries(names.map((name) => [name, (source as Record<string, unknown>)[name]]))
 
 /**
- * Returns the fields with which the form for recurring bills and debts starts. `info` is the loaded record: the occurrence
- * to edit, or the payable from which a schedule is created.
+ * Converts a loaded record to fields of the form for recurring bills and debts.
+ * - `info`: the occurrence to edit, or the payable that is to be repeated.
  */
 export function toScheduleForm(info: Record<string, any>) {
   const fields = pickByName(info, [
@@ -127,10 +127,7 @@ const checkOrders = {
   },
 }
 
-/**
- * Returns the checks to run before an occurrence is saved or a new recurring bill or debt is previewed. Call it at each
- * save.
- */
+/** Returns the save checks of the form for recurring bills and debts. Call it at each save and each preview. */
 export function scheduleSaveChecks(state: ScheduleFormState): SaveCheck[] {
   const checks: Record<string, SaveCheck> = checksByName(state)
   const order = checkOrders[state.side.bill ? 'bill' : 'debt'][state.isOccurrence ? 'occurrence' : 'schedule']

@@ -4,10 +4,10 @@ const greaterThan = (limit: number, codes: QueryValues) =>
   Object.entries(codes).filter(([, code]) => code && Number(code) > limit)
 
 /**
- * Returns the request fields of a search from the values in a page's query. Leaves out values that mean "all":
- * - `texts`: empty ones.
- * - `ids`: 0 and below.
- * - `statuses`: below 0.
+ * Converts values of a page's query to request fields for a search. Leaves out the values that mean "all":
+ * - `texts`: ''.
+ * - `ids`: 0 or less.
+ * - `statuses`: less than 0.
  */
 export const searchFilter = (texts: QueryValues, ids: QueryValues, statuses: QueryValues) =>
   Object.fromEntries([

@@ -36,8 +36,9 @@ interface Options {
 }
 
 /**
- * Returns a paged `list` of employees, and the `filters` for it. Call `list.load()` after a filter has changed. `filters`
- * contains the search text `keyword`, the filter `menus`, and their `selectedOptions`.
+ * Loads a paged `list` of employees with `filters`. Call `list.load()` after the user has changed a filter:
+ * - `filters.keyword`: the search text.
+ * - `filters.selectedOptions`: the selected status and department. `filters.menus` contains the options.
  *
  * Options:
  * - `source: 'balances'` loads employees with their balances of loans or petty cash.

@@ -25,8 +25,11 @@ export const categoryTables = (info: BillStatistics) => [
   { title: '支出统计(按支出分类)', rows: amountRows(info.ExpenditureTypeStatisticList) },
 ]
 /**
- * Returns the props of four `<Breakdown>` tables: income and expenses by handler, and the totals of custom number fields in
- * income and expenses.
+ * Returns the props of four `<Breakdown>` tables:
+ * - income by handler
+ * - expenses by handler
+ * - totals of the custom number fields of income
+ * - totals of the custom number fields of expenses
  */
 export const handlerAndNumberTables = (info: BillStatistics) => [
   { title: '收入统计(按经手人)', rows: amountRows(info.IncomeSponsorStatisticList) },

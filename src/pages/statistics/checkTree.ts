@@ -14,7 +14,8 @@ export interface CheckNode {
 export const createCheckNode = (label: string): CheckNode => ({ label, uncheckedIds: new Set() })
 
 /** Returns the state of a node's checkbox: true, false, or 'some' if only some of its categories are checked. */
-export function checkboxState({ children = [], uncheckedIds }: CheckNode): boolean | 'some' {
+export function checkboxState(node: CheckNode): boolean | 'some' {
+  const { children = [], uncheckedIds } = node
   if (uncheckedIds.has('all')) return false
   const checkedCount = children.filter(({ value }) => !uncheckedIds.has(value)).length
   return children.length ? checkedCount === children.length || (checkedCount > 0 && 'some') : true
@@ -24,11 +25,12 @@ export const isCategoryChecked = ({ uncheckedIds }: CheckNode, id: number) =>
   !uncheckedIds.has('all') && !uncheckedIds.has(id)
 
 /**
- * Checks or unchecks the category `id` of a node. Without `id`, checks all categories, or unchecks them if all are checked.
+ * Checks or unchecks one category of a node. Without `categoryId`, checks all categories. If all are checked already,
+ * unchecks them.
  */
-export function toggleCheck(node: CheckNode, id?: number) {
+export function toggleCheck(node: CheckNode, categoryId?: number) {
   const { children = [], uncheckedIds } = node
-  if (id === undefined) {
+  if (categoryId === undefined) {
     const isAllChecked = checkboxState(node) === true
     uncheckedIds.clear()
     if (isAllChecked) uncheckedIds.add('all')
@@ -36,7 +38,7 @@ export function toggleCheck(node: CheckNode, id?: number) {
   }
   // The other categories stay unchecked.
   if (uncheckedIds.delete('all')) for (const { value } of children) uncheckedIds.add(value)
-  if (!uncheckedIds.delete(id)) uncheckedIds.add(id)
+  if (!uncheckedIds.delete(categoryId)) uncheckedIds.add(categoryId)
 }
 
 /** Returns the ids of the checked categories, joined by commas. */

@@ -17,8 +17,9 @@ interface StockRecordOptions {
 }
 
 /**
- * Loads a record of the stock service for its detail page, such as a stocktake. Returns the `record` with its loading state,
- * and `review` for the buttons to approve or delete the record (see `useReviewActions`).
+ * Loads a record of the stock service for its detail page, such as a stocktake.
+ * - `record`: the record with its loading state.
+ * - `review`: builds the buttons to approve or delete the record, see `useReviewActions`.
  *
  * Options:
  * - `action` loads the record. The reply contains the record as `infoField`.

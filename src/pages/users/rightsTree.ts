@@ -31,8 +31,9 @@ export interface RightsTemplate {
   role_name: string
 }
 /**
- * Loads the templates for rights as the ref `templates`. `loadTemplateRights(template)` loads the rights tree of a template,
- * or returns undefined if that fails.
+ * Loads the templates that can replace a user's rights.
+ * - `templates`: ref with the list of templates, empty until they are loaded.
+ * - `loadTemplateRights(template)` resolves with the rights tree of a template, or with undefined if the request fails.
  */
 export function useRightsTemplates() {
   const templates = shallowRef<RightsTemplate[]>([])

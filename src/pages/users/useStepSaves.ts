@@ -5,10 +5,11 @@ import { callWithRevisions } from '@/components/record/revisions'
 import { usePage } from '@/shell/pages'
 
 /**
- * Saves the steps of a wizard one after another, while the user continues.
- * - `save(action, fields)` sends a save to `UserService`. It replaces a failed or waiting save with the same action and book.
+ * Saves the steps of a wizard in the background, one after another, while the user continues.
+ * - `save(action, fields)` sends a step to `UserService`. If the same step was sent before and isn't saved yet, the new fields
+ *   replace the old ones. Steps are the same if `action` and `fields.book_id` are equal.
  * - `sendPending()` sends failed saves once more. It resolves to true when all saves have succeeded, to false otherwise.
- * - `finish(lastSave)` calls `sendPending()`. If all saves have succeeded, it calls `lastSave.run()`, which closes the wizard.
+ * - `finish(lastSave)` calls `sendPending()`, and then `lastSave.run()` if all saves have succeeded.
  * - `isSaving` is true while `finish` runs.
  */
 export function useStepSaves() {

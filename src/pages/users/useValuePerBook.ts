@@ -20,12 +20,12 @@ interface Options<Value> {
  * - `book`: the selected book.
  * - `value`: the value of the selected book, undefined until it is loaded.
  * - `hasFailed`: whether the value of the selected book couldn't be loaded.
- * - `show(book)`: selects a book and loads its value. Doesn't save the previous book's value.
+ * - `show(book)`: selects a book and loads its value, without saving anything.
  * - `switchTo(book)`: saves the value of the selected book, then shows another book.
  * - `setValue(value)`: replaces the value of the selected book, without saving it.
  * - `saveCurrent()`: saves the value of the selected book.
- * - `updateBooks(checkedBooks)`: call it each time the user has saved which books are checked. The service deletes the value
- *   of an unchecked book, so this function saves the value again when the book is checked again.
+ * - `updateBooks(checkedBooks)`: call it after the user has saved which books are checked. If a book is checked again, its
+ *   value is saved again, because the service has deleted it.
  */
 export function useValuePerBook<Value extends object>({ load, save }: Options<Value>) {
   const values = reactive(new Map<string, Value>()) as Map<string, Value>

@@ -10,9 +10,9 @@ export const choosePictures = (max = 1) =>
 const minWidth = 600
 
 /**
- * Returns a compressed copy of a picture. GIFs stay unchanged. Throws an error if the picture can't be decoded.
- * - `quality` is from 0 to 100.
- * - `height` is the greatest height in pixels. Only long pictures stay higher, because they keep a width of 600 pixels.
+ * Resolves with a compressed copy of a picture. GIFs stay unchanged. Rejects if the picture can't be decoded.
+ * - `quality`: from 0 to 100.
+ * - `height`: the greatest height in pixels. Long pictures may be higher, so that they stay readable.
  */
 export async function compressPicture(file: File, { quality = 80, height = 1800 } = {}) {
   if (file.type === 'image/gif') return file // the result would not be animated

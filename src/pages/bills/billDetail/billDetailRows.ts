@@ -27,8 +27,8 @@ export const billDisplayState = (bill: Bill): RecordState | undefined =>
   bill.revoke_status === 1 ? { text: '撤销待审核', className: 'awaiting' } : billState(bill)
 
 /**
- * Returns the question to ask before a bill is deleted. It warns if the deletion also changes the debt or bill from which
- * the bill was made.
+ * Returns the question to ask before a bill is deleted. If the bill was made from another record, such as a debt, the
+ * question warns that this record changes, too.
  */
 export function deletionQuestion({ relation_type }: Bill, { debt }: BillDetailSide) {
   if (!(Number(relation_type) > 0)) return '确定删除吗？'

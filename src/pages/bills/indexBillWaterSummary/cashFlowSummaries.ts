@@ -83,7 +83,7 @@ export const formatFigures = (parts: LabelledFields, sums: Sums) =>
   parts.map(([text, field], place) => `${text}${sums[field] ?? 0}${parts[place + 1] ? ', ' : ''}`)
 
 /**
- * Returns the notes that explain how the balance is calculated. If `has_minus_bill` is 1, they also explain bills below 0.
+ * Returns the lines of a text that explains how the balance is calculated. `has_minus_bill` is 1 if there are bills below 0.
  */
 export const balanceNotes = ({ has_minus_bill }: Sums) =>
   has_minus_bill === 1

@@ -43,9 +43,8 @@ export const hasDefaultViceUnit = ({ viceUnits }: UnitForm) =>
 
 /**
  * Makes a unit the default unit of a product. If the unit already is the default, it no longer is.
- * - `unitIndex`: 0 for the base unit, 1 to 3 for the larger units.
- * - `isBaseUnitDefault`: 1 if the base unit is the default. The form doesn't contain this value.
- * Returns the new value of `isBaseUnitDefault`. The caller has to store it.
+ * - `unitIndex`: 0 for the base unit, 1 to 3 for the larger units. The larger units are changed in the form.
+ * - `isBaseUnitDefault`: 1 if the base unit is the default, otherwise 0. Store the new value, which the function returns.
  */
 export function toggleDefaultUnit(
   { viceUnits }: UnitForm,
@@ -79,7 +78,7 @@ export const unitChecks = (form: UnitForm): SaveCheck[] => [
   ),
 ]
 
-/** Converts the form for units into fields of the product form. The fields of unused units are empty. */
+/** Converts the form for units into fields of the product form. For unused units, the fields are '' or 0. */
 export const toProductFields = (form: UnitForm): Record<string, Value> => ({
   unit: form.unit,
   is_multi_unit: form.is_multi_unit === 1 ? 1 : 0,

@@ -4,12 +4,14 @@ import type { ProjectServiceUrl } from '@/shared/services'
 type Cell = [label: string, field: keyof ReplyOf<typeof ProjectServiceUrl, 'GetProjectInfo'>]
 
 /**
- * Returns an explanation of how the profit of a project is calculated.
+ * Returns the formula by which the profit of a project is calculated, for display.
  * - `showType`: 1 counts amounts by the day of the deal, 2 by the day of payment.
  * - `includesStock`: whether stock movements without an order count, too.
- * Result:
- * - `formula`: the explanation as a text.
- * - `groups`: the amounts that raise ("正值") and lower ("负值") the profit, each as a label and a field of the project.
+ *
+ * The result contains:
+ * - `formula`: the formula as a text.
+ * - `groups`: the amounts in the formula, under the headings "正值" (added) and "负值" (subtracted). Each amount is a pair: its
+ *   label, and the field of the project that contains it.
  */
 export function profitFormula(
   showType: 1 | 2,

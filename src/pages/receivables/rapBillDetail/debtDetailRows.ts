@@ -22,7 +22,10 @@ export type Debt = RecordOf<
 
 const classNameByApproval: Record<number, RecordState['className']> = { 1: 'awaiting', 2: 'rejected' }
 
-/** Returns the status that the detail page of a debt shows: awaiting approval, rejected, open or settled. */
+/**
+ * Returns the text and the CSS class of a debt's status: awaiting approval, rejected, open or settled. Returns undefined if
+ * the status is unknown.
+ */
 export function debtDisplayState({ audit_status, audit_status_cn, status }: Debt): RecordState | undefined {
   const className = classNameByApproval[audit_status]
   if (className) return { text: audit_status_cn, className: className }

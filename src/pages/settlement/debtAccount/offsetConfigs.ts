@@ -63,9 +63,9 @@ export const emptyOffsetCategories = {
 export type OffsetCategories = typeof emptyOffsetCategories
 
 /**
- * Returns the request fields with the selected categories of the bills that an offset creates.
- * - One bill: `category_id` and so on.
- * - An income and an expense: `income_category_id`, `expenditure_category_id` and so on.
+ * Returns the request fields for the categories of the bills that an offset creates:
+ * - One bill: `category_id`, `category_name`, `category_id2` and `category_name2`.
+ * - An income and an expense: the same names with the prefixes `income_` and `expenditure_`.
  * - No bill: no fields.
  */
 export function offsetCategoryFields(
