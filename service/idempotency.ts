@@ -6,7 +6,7 @@ import { sql } from './core/database'
 /**
  * Calls `run` and returns its reply, but only once for each idempotency key (`request.save_key`). Without a key, always
  * calls `run`. For a repeated key:
- * - Same fields: returns only the `id` from the first reply, and `UserInfo`.
+ * - Same fields: returns the `id` from the first reply, and the current `UserInfo`.
  * - Other fields, or a cancelled key: refuses the request.
  */
 export function runOnce(context: Context, request: RequestFields, run: () => object | void): object | void {

@@ -4,5 +4,5 @@ import { measure } from '../bench/measurements'
 test('the bench finds all that it measures', async () => {
   test.slow() // it opens a dozen browsers' first visits
   const figures = await measure({ runs: 1, rows: 40, records: 100 })
-  for (const { name: what, value } of figures) expect(value, what).toBeGreaterThan(0)
+  for (const { name, value } of figures) expect(value, name).toBeGreaterThan(0)
 })

@@ -172,7 +172,7 @@ const cachedUsers = new WeakMap<Book, CompanyUser[]>()
 /**
  * Returns the users of the company to which an account book belongs, the founder first.
  * - `opens` is 0 for users who can't open the book.
- * - `neededIds`: the users that the caller needs. Others may be missing in the result.
+ * - `neededIds`: pass the ids if you need only these users. The result may still contain others.
  * - Returns undefined for the book with the company's shared records.
  */
 export const companyUsers = (book: Book, neededIds?: number[]): CompanyUser[] | undefined =>

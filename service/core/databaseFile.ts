@@ -23,8 +23,11 @@ import { booksMark, hasForeignWal, readFileHeader } from './walGuard'
 export class DatabaseFileError extends Error {}
 
 /**
- * Opens the database file of the service. If there is no file, creates one and calls `fill` to add the first records. Throws
- * a `DatabaseFileError` if the file can't be used safely, for example if it's damaged.
+ * Opens the database file of the service. If there is no file, creates one and calls `fill` to add the first records.
+ *
+ * Throws a `DatabaseFileError` if the file can't be used safely, for example if it's damaged. Other problems, such as a
+ * missing permission, throw the error of Node.js or SQLite. Pass any of these errors to `explainOpenError` to get a message
+ * for the user.
  */
 export function openDatabaseFile(file: string, fill: (db: Db) => void): Db {
   if (file === ':memory:') {

@@ -208,13 +208,13 @@ export const date: Field<string> = {
 
 /** Defines a field with a list of rows. `shape` contains the fields of a row. Each save replaces the whole list. */
 export function rows<S extends Shape>(shape: S): Field<Values<S>[]> & { rowShape: S } {
-  const row = defaultValues(shape)
+  const defaultRow = defaultValues(shape)
   return {
     default: [],
     rowShape: shape,
-    defaultRow: row,
+    defaultRow,
     parse: (value, name) =>
-      parseList(value, name).map((given) => ({ ...row, ...parseFields(shape, given) }) as Values<S>),
+      parseList(value, name).map((given) => ({ ...defaultRow, ...parseFields(shape, given) }) as Values<S>),
   }
 }
 
@@ -228,18 +228,18 @@ export type RowWithId<S extends Shape> = Values<S> & { id: number }
  * - A stored row that the input lacks is removed.
  */
 export function rowsWithIds<S extends Shape>(shape: S): Field<RowWithId<S>[]> & { rowShape: S } {
-  const row = { ...defaultValues(shape), id: 0 }
+  const defaultRow = { ...defaultValues(shape), id: 0 }
   return {
     default: [],
     rowShape: shape,
-    defaultRow: row,
+    defaultRow,
     hasRowIds: true,
     parse(value, name, old = []) {
       const oldRows = new Map(old.map((line) => [line.id, line]))
       return parseList(value, name).map((given) => {
         const known = oldRows.get(Number(given.id))
         if (known) oldRows.delete(known.id)
-        return { ...(known ?? row), ...parseFields(shape, given, known) } as RowWithId<S>
+        return { ...(known ?? defaultRow), ...parseFields(shape, given, known) } as RowWithId<S>
       })
     },
   }
@@ -300,7 +300,8 @@ function parseJson(json: string, name: string): any {
 
 /**
  * Checks and converts the input for a record, and returns the values of those fields that the input contains. Throws a
- * refusal if a value is invalid. `old` is the stored record: its rows keep values that the input omits.
+ * refusal if a value is invalid.
+ * - `old`: the stored record. If a row in the input lacks a field, its value is taken from the old row with the same `id`.
  */
 export function parseFields<S extends Shape>(shape: S, input: object, old?: Values<S>): Partial<Values<S>> {
   const given = input as Record<string, unknown>

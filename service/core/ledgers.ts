@@ -49,7 +49,10 @@ interface Ledger {
 export const ledgers = new Map<string, Ledger>()
 
 /**
- * Declares a ledger. `rule` refuses forbidden balances, such as negative ones. Without a `rule`, every balance is allowed.
+ * Defines a ledger. A ledger contains balances of one type: 'receivable' contains the open amount of each receivable.
+ * - `rule`: refuses forbidden balances, such as negative ones. By default, every balance is allowed.
+ * - `options.owner`: the record that users must be able to see in order to see a balance. By default 'item', such as the
+ *   receivable.
  */
 export function defineLedger(
   name: string,
@@ -61,8 +64,9 @@ export function defineLedger(
 }
 
 /**
- * Returns a rule for `defineLedger` that refuses balances below 0. `message` is the text of the refusal, or a function that
- * returns this text.
+ * Returns a rule for `defineLedger` that refuses to lower a balance below 0. A balance that is already negative may rise,
+ * but not fall.
+ * - `message`: the text of the refusal, or a function that returns this text.
  */
 export const notBelow0 =
   (message: string | ((balance: CheckedBalance) => string)): BalanceRule =>
@@ -109,11 +113,11 @@ interface PendingCheck {
 const pendingChecks = new WeakMap<Db, Map<string, PendingCheck>>()
 
 /**
- * Checks a balance at the end of the current transaction, by the rule of its ledger. Call it when a posting has changed the
- * balance.
+ * Checks a changed balance at the end of the current transaction, by the rule of its ledger. Call it for each posting.
  * - `recordId`: the record that has made the posting.
- * - `change`: the key of the balance (`ledger`, `item`, `party`), and how much it has changed. `amount` and `charge` are in
- *   cents, `quantity` in millionths. `amount` still includes the handling charge.
+ * - `change`: the balance (`ledger`, `item`, `party`), and how much the posting changes it.
+ * - `change.amount`: in cents, before the handling charge. The function subtracts `change.charge` itself.
+ * - `change.quantity`: in millionths.
  */
 export function scheduleBalanceCheck(
   book: Book,

@@ -13,8 +13,14 @@ export interface LinkedRecord {
 
 /**
  * Returns the records that are linked to a record, newest first. Leaves out records that the user can't see.
- * - `columnOrLedger`: a column with ids of records, such as 'owner_id', or a ledger, such as 'receivable'.
- * - `kindNames`: only records of these kinds are returned, by default records of all kinds.
+ *
+ * `columnOrLedger` is the link, which is followed in both directions:
+ * - A column with ids, such as 'owner_id': finds the records whose column contains this record's id, and the record whose
+ *   id this record has in the column.
+ * - A ledger, such as 'receivable': finds the records that have changed this record's balance, and the records whose
+ *   balance this record has changed.
+ *
+ * `kindNames`: only records of these kinds are returned, by default records of all kinds.
  *
  *     findLinked(book, bill, 'owner_id', 'sales')   // the sale that owns the bill
  *     findLinked(book, sale, 'owner_id')            // all records that the sale owns

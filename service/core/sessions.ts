@@ -161,8 +161,9 @@ export function selectBook(
 }
 
 /**
- * Returns the field `UserInfo` of a reply: the user, his account book and his rights in this book. Without a `book_id`, it's
- * the book that he opened last.
+ * Returns the field `UserInfo` of a reply: the user, his account book and his rights in this book.
+ * - `encryptKey`: the user's session key. `UserInfo` contains it unchanged.
+ * - `book_id`: by default the book that the user opened last.
  */
 export function userInfo(person: Person, encryptKey: string, book_id?: number | string) {
   const {

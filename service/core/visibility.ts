@@ -104,12 +104,12 @@ export function visibilityOf(book: Book, scope: Scope | undefined): Visibility |
   const byProject = scope.is_restrict_project_data === 1
   const byDepartment = scope.is_restrict_department_data === 1
   if (!classes.length && !byProject && !byDepartment) return
-  const items = [
+  const hiddenItems = [
     ...classes.flatMap((name) => hiddenItemsOf(book, name, scope.classes[name]!)),
     ...(byDepartment || classes.includes('department') ? hiddenStaff(book, scope) : []),
   ]
   const references = classes.map(referencesTo)
-  const isUsed = (table: HiddenTable) => items.some((each) => each.in === table)
+  const isUsed = (table: HiddenTable) => hiddenItems.some((each) => each.in === table)
   const staffKinds = [...kinds.values()].flatMap(({ name, isStaffRecord }) =>
     isStaffRecord ? [`'${name}'`] : [],
   )
@@ -131,9 +131,9 @@ export function visibilityOf(book: Book, scope: Scope | undefined): Visibility |
   return {
     // The slowest test comes last: SQLite evaluates it only for records that the others hide.
     condition: `(${conditions.join(' and ')} or ${isVisibleTransfer} or ${involvesUser})`,
-    hiddenItems: items,
+    hiddenItems,
     // The last id is part of the key, because a new item may have to be hidden as well.
-    cacheKey: JSON.stringify([items, sql(book.db, 'select last from sequence').pluck().get()]),
+    cacheKey: JSON.stringify([hiddenItems, sql(book.db, 'select last from sequence').pluck().get()]),
   }
 }
 

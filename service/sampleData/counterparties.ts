@@ -69,7 +69,7 @@ export function seedCounterparties({ daysAgo, bookOn }: SeedContext): void {
   const portal = { allow_view_order_days: 90, is_allow_login: 1 }
 
   for (const [tag, parties] of Object.entries({ 客户: customers, 供应商: suppliers }))
-    parties.forEach(([customer_name, contact_man, group, more], index) => {
+    parties.forEach(([customer_name, contact_man, group, serverOnly], index) => {
       const fields = {
         customer_name,
         customer_type: categoryId('customertype', tag),
@@ -82,7 +82,7 @@ export function seedCounterparties({ daysAgo, bookOn }: SeedContext): void {
         status: 1,
         ...portal,
       }
-      const { id } = book.save(counterparty, fields, 0, { serverOnly: more })
+      const { id } = book.save(counterparty, fields, 0, { serverOnly })
       subUnits[customer_name]?.forEach((project_name, place) =>
         book.save(subUnit, { payee_id: id, project_name, status: 1, sort_id: place + 1 }),
       )

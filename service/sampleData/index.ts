@@ -35,7 +35,7 @@ export interface SeedContext {
    * Returns a date and time: `pastTime(2, '17:30:00')` is half past five, two days ago. Never returns a time in the future.
    */
   pastTime: (days: number, time: string) => string
-  /** Returns the account book. What is saved with it has been entered on that date. */
+  /** Returns the account book for saving records as if they were entered on this date. */
   bookOn: (date: string) => Book
   /** Returns the context of an action that the administrator called on a date. */
   contextOn: (date: string) => Context

@@ -1,4 +1,5 @@
-import { storage } from '@/shell/storage'
+import { ref } from 'vue'
+import { onOtherWindowChange, storage } from '@/shell/storage'
 import { getTodayStartDate } from './dates'
 import { type CallOptions, type Fields, callService } from './serviceClient'
 import { CategoryServiceUrl, UserServiceUrl } from '@/shared/services'
@@ -62,8 +63,18 @@ export interface CompanyProfile {
 /** Returns the stored profile, or an empty object if it hasn't been loaded yet. */
 export const companyProfile = (): Partial<CompanyProfile> => storage.get('vip_info', {})
 
-/** Returns the settings of the book. They switch optional fields on, or make them required. */
-export const bookSettings = (): Record<string, any> => storage.get('customDataInfo', {})
+const settingsVersion = ref(0)
+const notifySettingsReaders = () => void settingsVersion.value++
+onOtherWindowChange((key) => key === 'customDataInfo' && notifySettingsReaders())
+
+/**
+ * Returns the settings of the book. They switch optional fields on, or make them required. Templates and computed values that
+ * read them update when the settings are loaded again, so that an open form shows a field that has become required.
+ */
+export function bookSettings(): Record<string, any> {
+  void settingsVersion.value // makes the caller depend on it
+  return storage.get('customDataInfo', {})
+}
 export const isFieldShown = (field: 'project' | 'department' | 'invoice') =>
   bookSettings()[`is_${field}_show`] === 1
 /** Whether a field is required. A field that isn't shown never is. */
@@ -110,7 +121,9 @@ export async function loadCompanyProfile() {
 /** Loads the settings of the book and stores them for `bookSettings()`. If that fails, the stored settings stay. */
 export async function loadBookSettings() {
   const reply = await callService(UserServiceUrl, 'GetBookInfo', {}, { refused: 'silent', failed: 'silent' })
-  if (reply) storage.set('customDataInfo', reply.BookInfo)
+  if (!reply) return
+  storage.set('customDataInfo', reply.BookInfo)
+  notifySettingsReaders()
 }
 
 /** Loads what forms need after a change of the user or book, since a form may open before the home tab has loaded it. */

@@ -44,7 +44,8 @@ async function refresh() {
   if (Number(reply.UserInfo.book_id) !== Number(getBookId())) return
   storage.set('UserInfo', reply.UserInfo)
   await Promise.all([loadFormSettings(), loadAllCategories()])
-  emit('session-refreshed')
+  // If another window has signed out meanwhile, a request would replace the page in front by the sign-in page.
+  if (getGlobalUserInfo()) emit('session-refreshed')
 }
 
 function refreshIfDue() {

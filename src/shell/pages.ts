@@ -239,8 +239,8 @@ const routesUpTo = (count: number) =>
 function goToDepth(to: number) {
   const [from, steps] = [depth, to - depth]
   depth = to
-  return new Promise<void>((done) => {
-    const started = { from, isCrossed: false, finish: done }
+  return new Promise<void>((finish) => {
+    const started = { from, isCrossed: false, finish }
     navigation = started
     history.go(steps)
     // A browser that has dropped these entries fires no event.

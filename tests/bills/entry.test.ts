@@ -142,6 +142,32 @@ test('a form that was left open overnight gets the new date, unless the bill was
   await expect(date).toContainText('2026-03-19')
 })
 
+test('a form that was left open overnight keeps a date that the user has confirmed', async ({
+  app,
+  page,
+}) => {
+  const date = button(page, /^账单日期/)
+  const amount = page.getByLabel('支出金额')
+  await openEntryPage(app, 'addSpendBill', { declare_id: 5, relation_type: 12 })
+  await expect(date).toContainText('2026-03-18')
+  await app.skip(15 * 3600_000)
+  await date.click()
+  await expect(date).toContainText('2026-03-19')
+  await page.locator('.van-picker-column').nth(2).getByText('18', { exact: true }).click()
+  await button(page, '确认').click()
+  await amount.fill('5')
+  await expect(date).toContainText('2026-03-18')
+
+  await page.reload()
+  await expect(date).toContainText('2026-03-19')
+  await date.click()
+  await button(page, '确认').click()
+  await app.skip(24 * 3600_000)
+  await amount.fill('5')
+  await expect(amount).toHaveValue('5')
+  await expect(date).toContainText('2026-03-19')
+})
+
 test("pays a bill from the counterparty's advance", async ({ app, page }) => {
   await app.store('erpSetInfo', { income_expenditure_offset_receivable_payable: 0 })
   await openEntryPage(app, 'addSpendBill')

@@ -85,9 +85,9 @@ test('renaming the current book updates the home tab; the current book can’t b
 })
 
 async function enterCodes(app: App, page: Page) {
-  const { latestPictureCode: pictureCode } = await import('../../service/records/office/verifyCodes')
+  const { latestPictureCode } = await import('../../service/records/office/verifyCodes')
   await expect(page.getByAltText('').first()).toBeVisible()
-  await page.getByPlaceholder('请输入图形验证码').fill(pictureCode(app.db))
+  await page.getByPlaceholder('请输入图形验证码').fill(latestPictureCode(app.db))
   await button(page, '获取验证码').click()
   await expect(button(page, /^倒计时/)).toBeVisible()
   await page.getByPlaceholder('请输入验证码').fill(app.smsCode('13800000001'))

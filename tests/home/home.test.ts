@@ -62,6 +62,7 @@ test('an hour in the background brings new settings, and an open form keeps what
   app,
   page,
 }) => {
+  await app.ask('UserService', 'SaveBook', { is_project_show: 0 })
   await app.open('index')
   await page.getByRole('button', { name: '快速记账' }).click()
   await page.getByRole('button', { name: '支出记账' }).click()
@@ -76,6 +77,7 @@ test('an hour in the background brings new settings, and an open form keeps what
   await expect.poll(async () => (await app.stored('customDataInfo')).is_project_required).toBe(1)
   await page.getByRole('button', { name: '保存', exact: true }).click()
   await expect(app.toast).toHaveText('请选择关联项目')
+  await expect(page.getByRole('button', { name: /^关联项目/ })).toBeVisible()
   await expect(page.getByLabel('支出金额')).toHaveValue('12')
 })
 

@@ -45,12 +45,12 @@ import { advanceTypes } from '../../records/money/advances'
 
 /** Builds the reply fields of an advance or of a bill paid from one, for lists and detail pages. */
 function toAdvanceReply(side: AdvanceSide, record: AdvanceRecord, book: Book) {
-  const { kind, ledger, billSide: bills } = side
+  const { kind, ledger, billSide } = side
   const add_type = findAddType(side, record)
   const { date, detail, charge_amount, audit_status, id } = record
-  const approval = book.approval(isBill(record) ? bills.kind : kind, id)
+  const approval = book.approval(isBill(record) ? billSide.kind : kind, id)
   return {
-    ...(isBill(record) ? toReply(bills.kind, record) : toReply(kind, record)),
+    ...(isBill(record) ? toReply(billSide.kind, record) : toReply(kind, record)),
     add_type,
     category_name:
       add_type === advanceOffsetType ? '预收款对冲预付款' : findAdvanceOperation(add_type, ledger)?.title,
@@ -164,7 +164,7 @@ const orders: Record<number, string> = { 2: '"all",', 3: '"all" desc,' }
  * for all users who may see the counterparty, even if some of its records are hidden.
  */
 function listCounterparties(side: AdvanceSide, fields: RequestFields, book: Book) {
-  const { kind, billSide: bills, ledger } = side
+  const { kind, billSide, ledger } = side
   const { size, offset } = parsePage(fields)
   const sumOfType = (type: number) => `yuan(total(amount) filter (where item = ${type}))`
   const rows = book.query<CounterpartyRow>(
@@ -181,7 +181,7 @@ function listCounterparties(side: AdvanceSide, fields: RequestFields, book: Book
      order by ${orders[Number(fields.sort_order)] ?? ''} last desc, holder desc limit @size offset @offset`,
     {
       kind: kind.name,
-      bill: bills.kind.name,
+      bill: billSide.kind.name,
       ledger,
       zero: fields.un_show_zero === '1' ? 1 : 0,
       size,

@@ -217,7 +217,7 @@ test.each(sideNames)(
 test.each(sideNames)('%s: a record keeps its number when the numbering rule changes', (name) => {
   const { side, save, category_id, ask, book } = open(name)
   const [add, , consume] = side.types
-  const { kind, billSide: bills } = advanceSides[name]
+  const { kind, billSide } = advanceSides[name]
   const paid = save(add, 500)
   const used = save(consume, 80, { category_id })
   const numbers = () =>
@@ -227,7 +227,7 @@ test.each(sideNames)('%s: a record keeps its number when the numbering rule chan
   // Records from before the number was stored get it once, when the file is migrated.
   book.db.exec("update records set fields = json_remove(fields, '$.voucher_no')")
   book.rebuild(kind, paid.id)
-  book.rebuild(bills.kind, used.id)
+  book.rebuild(billSide.kind, used.id)
   ask('UserService.SaveCompanyInfo', { finance_voucher_rule: 3, finance_voucher_year_length: 4 })
   save(add, 600, { [side.id]: paid.id })
   expect(numbers()).toEqual(numbersBefore)

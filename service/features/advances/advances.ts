@@ -20,11 +20,11 @@ export const isBill = (record: AdvanceRecord): record is Bill => 'money' in reco
  * bill that was paid from an advance. Deleted records are found, too.
  */
 export const findAdvanceRecord = (
-  { kind, billSide: bills }: AdvanceSide,
+  { kind, billSide }: AdvanceSide,
   id: string | number | undefined,
   book: Book,
 ): AdvanceRecord | undefined => {
-  const bill = book.find(bills.kind, id, true)
+  const bill = book.find(billSide.kind, id, true)
   return bill?.advance_type ? bill : book.find(kind, id, true)
 }
 /** Returns the code of the operation (`add_type`). For a bill, it is the operation that consumes the advance. */
@@ -64,13 +64,13 @@ export function saveAdvance(
 
 function saveConsumption(
   context: Context,
-  { billSide: bills, pseudoAccountId: account }: AdvanceSide,
+  { billSide, pseudoAccountId }: AdvanceSide,
   { type }: AdvanceOperation,
   { amount: money, ...fields }: Record<string, unknown>,
 ): Bill {
-  const paymentFields = { paytype_id: account, advance_type: type, relation_id: 0, relation_type: 0 }
-  const record = saveBill(context, bills, { ...fields, money, ...paymentFields })
-  if (!record.category_id) refuse(bills === billSides.income ? '收入分类不能为空' : '支出分类不能为空')
+  const paymentFields = { paytype_id: pseudoAccountId, advance_type: type, relation_id: 0, relation_type: 0 }
+  const record = saveBill(context, billSide, { ...fields, money, ...paymentFields })
+  if (!record.category_id) refuse(billSide === billSides.income ? '收入分类不能为空' : '支出分类不能为空')
   return record
 }
 

@@ -36,7 +36,10 @@ const paidRows: Row[] = [
   [5, '稳固货架', 'retrieve_deposit_consume', 400, '层板损坏赔付'],
 ]
 
-/** Adds demo data: advances, deposits and loans, with refunds. Requires the demo data of the features in `dependsOn`. */
+/**
+ * Adds demo data: advances, deposits and loans, with refunds. Requires the demo data of the features that the constant
+ * `dependsOn` lists above.
+ */
 export const seedDemo: Seeder = ({ administrator, daysAgo, bookOn }) => {
   const start = bookOn(daysAgo(150))
   const bank = start.first(account, { paytype_name: '对公账号' })!.id

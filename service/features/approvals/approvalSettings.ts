@@ -162,15 +162,15 @@ export function saveApprovalSetting(
 
 /** Returns the kind with an approval code, or refuses the request. */
 const requireKind = (workflow_type?: string): Kind =>
-  kindsWithApproval().find(({ approvalCode: approval }) => approval === Number(workflow_type)) ??
+  kindsWithApproval().find(({ approvalCode }) => approvalCode === Number(workflow_type)) ??
   refuse('没有这种审核类型')
 
 const otherTab = '其他'
 
 export const UserService = {
   GetAuditSettingWithDeptProject: adminAction((_, { book }) => {
-    const tabOf = ({ approvalCode: approval }: Kind) =>
-      tabs.find(([, codes]) => codes.includes(approval))?.[0] ?? otherTab
+    const tabOf = ({ approvalCode }: Kind) =>
+      tabs.find(([, codes]) => codes.includes(approvalCode))?.[0] ?? otherTab
     const workflows = kindsWithApproval().toSorted((a, b) => a.approvalCode - b.approvalCode)
     const findSetting = createApprovalSettingFinder(book)
     return {
@@ -190,18 +190,18 @@ export const UserService = {
   }),
 
   GetAuditSetting: adminAction(({ workflow_type }, { book }) => {
-    const { approvalCode: approval, shape } = requireKind(workflow_type)
+    const { approvalCode, shape } = requireKind(workflow_type)
     const canBeScoped = 'department_id' in shape || 'project_id' in shape
     return {
       AuditSettingList: [
-        { ...getApprovalSetting(book, approval), has_dept_project_audit: canBeScoped ? 1 : 0 },
+        { ...getApprovalSetting(book, approvalCode), has_dept_project_audit: canBeScoped ? 1 : 0 },
       ],
     }
   }),
 
   SaveAuditSettingWithDeptProject: adminAction(({ audit_setting_list }, { book }) => {
-    const { approvalCode: approval, title } = requireKind(parseSetting(audit_setting_list).workflow_type)
-    saveApprovalSetting(book, audit_setting_list, approval)
+    const { approvalCode, title } = requireKind(parseSetting(audit_setting_list).workflow_type)
+    saveApprovalSetting(book, audit_setting_list, approvalCode)
     logOperation(book, '修改审核设置', title)
   }),
 } satisfies Actions

@@ -9,7 +9,7 @@ export const dependsOn = ['users', 'staff']
 
 /**
  * Adds demo data: a group of approvers, form templates, forms in every state, and a bill with a request for revocation.
- * Requires the demo data of the features in `dependsOn`.
+ * Requires the demo data of the features that the constant `dependsOn` lists above.
  */
 export const seedDemo: Seeder = ({ administrator, bookOn, daysAgo, pastTime }) => {
   const { company, user: founder } = administrator

@@ -29,12 +29,8 @@ import { counterparty } from '../../records/masterData/counterparties'
 import { awardPoints, syncBalanceAndPoints } from '../../records/members/balanceAndPoints'
 
 /** Finds the debt that a new bill is made from, if both have the same counterparty. */
-function findRelatedDebt(
-  { idField: id, kind }: BillSide,
-  fields: RequestFields,
-  book: Book,
-): Debt | undefined {
-  if (Number(fields[id]) > 0 || Number(fields.relation_type) !== 1) return
+function findRelatedDebt({ idField, kind }: BillSide, fields: RequestFields, book: Book): Debt | undefined {
+  if (Number(fields[idField]) > 0 || Number(fields.relation_type) !== 1) return
   const debt = book.find(debtSides[getSettlementSide(kind).ledger].kind, fields.relation_id)
   return debt?.payee_id === Number(fields.payee_id) ? debt : undefined
 }

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { Context } from '../../actions'
 import { account } from '../../records/masterData/accounts'
 import { counterparty } from '../../records/masterData/counterparties'
-import { FinanceService as entry } from './billEntry'
+import { FinanceService as billEntry } from './billEntry'
 import { FinanceService, UserService } from './billReview'
 import { Book, type RequestFields, approveOrReject, auditSetting, openDatabase, refuse } from '../../core'
 import { expenditure, income } from '../../records/money/bills'
@@ -15,7 +15,7 @@ function open(...rights: string[]) {
   const hasRight = (right: string) => rights.includes(right)
   const requireRight = (right: string) => hasRight(right) || refuse('暂无该权限')
   const ask = (action: string, fields: RequestFields | object, book = at()): any =>
-    ({ ...entry, ...FinanceService, ...UserService })[action]!(
+    ({ ...billEntry, ...FinanceService, ...UserService })[action]!(
       fields as RequestFields,
       { book, company: at(5), user: { id: 2 }, hasRight, requireRight } as unknown as Context,
     )

@@ -132,7 +132,7 @@ function toBalanceReply({ book, hasRight }: Context, { id, paytype_list }: Bill)
 /** Finds the stored key of a shared link, if the record has one. A key opens only this record, until it is replaced. */
 function findShare({ book, requireRight, user }: Context, share_type = '', data_id = '') {
   // Sales and purchase contracts have the same `share_type`.
-  const shareableKinds = [...kinds.values()].filter(({ shareType: share }) => share === Number(share_type))
+  const shareableKinds = [...kinds.values()].filter(({ shareType }) => shareType === Number(share_type))
   const kind =
     shareableKinds.find((kind) => book.find(kind, data_id)) ?? shareableKinds[0] ?? refuse('该数据暂不能分享')
   const record = book.find(kind, data_id)

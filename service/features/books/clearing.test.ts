@@ -98,9 +98,9 @@ test('messages about scheduled bills and pending decisions are cleared with them
 })
 
 test('the message names the datasets as the user sees them in the list', () => {
-  const { book, createPackage: offer, sellPackages, remainingUses: left, usePackage: use } = openMemberShop()
-  sellPackages(offer(), 1)
-  use(left()[0]!, 1)
+  const { book, createPackage, sellPackages, remainingUses, usePackage } = openMemberShop()
+  sellPackages(createPackage(), 1)
+  usePackage(remainingUses()[0]!, 1)
   expect(() => clearDatasets(book, ['sales'])).toThrow('清除“销售单据”时,还需清除“会员充值、积分和套餐”')
 })
 

@@ -27,7 +27,7 @@ const movingBills: Bill[] = [
 
 /**
  * Adds demo data: a second account book, a second company, and a completed project. Requires the demo data of the features
- * in `dependsOn`.
+ * that the constant `dependsOn` lists above.
  */
 export const seedDemo: Seeder = ({ administrator, daysAgo, pastTime, bookOn }) => {
   const { company } = administrator

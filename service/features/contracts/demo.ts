@@ -18,7 +18,7 @@ type Line = [name: string, quantity: number, price?: number, unit?: string]
 
 /**
  * Adds demo data: sales and purchase contracts in all states, with partial deliveries and payments. Requires the demo data
- * of the features in `dependsOn`.
+ * of the features that the constant `dependsOn` lists above.
  */
 export const seedDemo: Seeder = ({ administrator, daysAgo, bookOn, callAction }) => {
   const start = bookOn(daysAgo(120))

@@ -19,8 +19,8 @@ const dividends: [number, string, number, string][] = [
 export const dependsOn = ['receivables']
 
 /**
- * Adds demo data: investments, withdrawals and dividends of shareholders. Requires the demo data of the features in
- * `dependsOn`.
+ * Adds demo data: investments, withdrawals and dividends of shareholders. Requires the demo data of the features that the
+ * constant `dependsOn` lists above.
  */
 export const seedDemo: Seeder = ({ administrator, daysAgo, bookOn }) => {
   const start = bookOn(daysAgo(150))

@@ -2,14 +2,14 @@ import type { Seeder } from '../../sampleData'
 import { category } from '../../records/masterData/categories'
 import { counterparty } from '../../records/masterData/counterparties'
 import { type DebtSide, debtSides } from '../../records/money/debts'
-import { ContractInvoiceService as awaiting } from './uninvoicedBills'
+import { ContractInvoiceService as uninvoicedBills } from './uninvoicedBills'
 import { ContractInvoiceService as invoices } from './invoices'
 
 export const dependsOn = ['contracts', 'receivables', 'settlement', 'trade']
 
 /**
  * Adds demo data: issued and received invoices, pre-invoices, and bills that are still to be invoiced. Requires the demo
- * data of the features in `dependsOn`.
+ * data of the features that the constant `dependsOn` lists above.
  */
 export const seedDemo: Seeder = ({ daysAgo, bookOn, callAction }) => {
   const start = bookOn(daysAgo(90))
@@ -19,7 +19,11 @@ export const seedDemo: Seeder = ({ daysAgo, bookOn, callAction }) => {
       for (const { id: data_id } of start.all(side.kind, {
         where: { payee_id, audit_status: 3, contract_id: 0 },
       }))
-        callAction(0, awaiting.ChangeInvoiceUnneeded, { data_id, data_type_id: code, invoice_unneeded: 0 })
+        callAction(0, uninvoicedBills.ChangeInvoiceUnneeded, {
+          data_id,
+          data_type_id: code,
+          invoice_unneeded: 0,
+        })
   }
   requireInvoices(debtSides.receivable, 2, '晨光文具店', '南山小学', '云杉咖啡', '蓝湾健身', '向日葵幼儿园')
   requireInvoices(debtSides.payable, 4, '恒信纸业', '星河印刷', '彩虹颜料')
@@ -44,7 +48,7 @@ export const seedDemo: Seeder = ({ daysAgo, bookOn, callAction }) => {
    * with the amount to be invoiced.
    */
   function coverBills(invoice_type: 1 | 2, party: string, amounts: Record<string, number | 'all'>) {
-    const { unopened_list } = callAction(0, awaiting.GetInvoiceUnOpenedList, {
+    const { unopened_list } = callAction(0, uninvoicedBills.GetInvoiceUnOpenedList, {
       invoice_type,
       payee_id: findParty(party).id,
     })
@@ -80,5 +84,9 @@ export const seedDemo: Seeder = ({ daysAgo, bookOn, callAction }) => {
     where: { payee_id: findParty('蓝湾健身').id },
     limit: 1,
   })
-  callAction(2, awaiting.ChangeInvoiceUnneeded, { data_id: light!.id, data_type_id: 2, invoice_unneeded: 1 })
+  callAction(2, uninvoicedBills.ChangeInvoiceUnneeded, {
+    data_id: light!.id,
+    data_type_id: 2,
+    invoice_unneeded: 1,
+  })
 }

@@ -62,12 +62,12 @@ function openInvoices(name: keyof typeof sides = 'income') {
   const unneeded = () => open({ invoice_unneeded: 1 })
   const parties = (more: object = {}) => ask('GetInvoiceCustomerList', { invoice_type, ...more })
   const info = (invoiceId: number) => ask('GetInvoiceInfo', { invoiceId }).InvoiceInfo
-  return { ...company, side, finance, ask, party: party!, other: other!, bill, owe: saveDebt, head, covering: coverBills, issue, awaits, open, unneeded, parties, info } // prettier-ignore
+  return { ...company, side, finance, ask, party: party!, other: other!, bill, saveDebt, head, coverBills, issue, awaits, open, unneeded, parties, info } // prettier-ignore
 }
 
 test.each(both)('sold goods are invoiced once, however they were paid (%s)', (name) => {
-  const { side, ask, bill, owe, issue, open, awaits, parties, info, party, finance } = openInvoices(name)
-  const [first, second] = [bill(100), owe(50)]
+  const { side, ask, bill, saveDebt, issue, open, awaits, parties, info, party, finance } = openInvoices(name)
+  const [first, second] = [bill(100), saveDebt(50)]
   // The bill pays a debt that is invoiced already.
   bill(30, { relation_id: second, relation_type: 1 })
   bill(70, { is_need_invoice: 0 })
@@ -109,7 +109,7 @@ test.each(both)('sold goods are invoiced once, however they were paid (%s)', (na
 })
 
 test('a pre-invoice is assigned to bills in full later', () => {
-  const { ask, head, covering, bill, open, parties, info, party, issue } = openInvoices()
+  const { ask, head, coverBills, bill, open, parties, info, party, issue } = openInvoices()
   const save = (more: object) => ask('SaveInvoice', { ...head, status: 2, ...more }).id
   expect(() => save({ amount: 0 })).toThrow('输入金额不能为0')
   const id = save({ amount: 80 })
@@ -121,13 +121,13 @@ test('a pre-invoice is assigned to bills in full later', () => {
 
   const bills = [bill(60), bill(90)]
   const [first, second] = bills as [number, number]
-  expect(() => save({ invoiceId: id, ...covering({ [first]: 60 }) })).toThrow('核销金额小于100')
+  expect(() => save({ invoiceId: id, ...coverBills({ [first]: 60 }) })).toThrow('核销金额小于100')
   // The bills may have a higher total than the pre-invoice.
-  save({ invoiceId: id, amount: 100, ...covering({ [first]: 60, [second]: 45 }) })
+  save({ invoiceId: id, amount: 100, ...coverBills({ [first]: 60, [second]: 45 }) })
   expect(info(id)).toMatchObject({ status: 1, amount: '105.00', action_list: { cancellation: '0' } })
   expect(open()).toEqual([[second, '45.00']])
   expect(parties().CustomerList[0]).toMatchObject({ pre_opened_amount: '0.00', opened_amount: '105.00' })
-  expect(() => save({ invoiceId: id, ...covering({ [second]: 45 }) })).toThrow('该发票已开具,不能再核销')
+  expect(() => save({ invoiceId: id, ...coverBills({ [second]: 45 }) })).toThrow('该发票已开具,不能再核销')
 
   const list = (fields: object) =>
     ask('GetInvoiceList', { invoice_type: 1, ...fields }).InvoiceList.map((row: Reply) => row.id)
@@ -164,11 +164,11 @@ test('bills without need of an invoice leave the list with their uninvoiced amou
 })
 
 test('a negative bill is offset against others, and the offset can be deleted', () => {
-  const { ask, bill, open, parties, covering, info, other } = openInvoices()
+  const { ask, bill, open, parties, coverBills, info, other } = openInvoices()
   const [credit, first, second] = [bill(-50), bill(30), bill(40)]
   const strange = bill(80, { payee_id: other })
   const setOff = (bills: Record<number, number>) =>
-    ask('MinusHGCancellation', { data_id: credit, data_type: 1, ...covering(bills) }).id
+    ask('MinusHGCancellation', { data_id: credit, data_type: 1, ...coverBills(bills) }).id
   expect(() => setOff({ [first]: 30, [second]: 20.01 })).toThrow('对冲金额不能大于50')
   expect(() => setOff({ [strange]: 10 })).toThrow('金额不能大于开票余额0.00')
   const id = setOff({ [first]: 30, [second]: 10 })
@@ -198,8 +198,8 @@ test('a search finds counterparties without bills, and the lists are paged', () 
 })
 
 test('invoices have rights of their own', () => {
-  const { addUser, bill, head, covering } = openInvoices()
-  const bills = covering({ [bill(10)]: 10 })
+  const { addUser, bill, head, coverBills } = openInvoices()
+  const bills = coverBills({ [bill(10)]: 10 })
   const may = (...operations: Parameters<typeof rightsFor>[1] & {}) =>
     addUser(rightsFor(['invoice_list'], operations)).ask
   expect(() => may('show')('ContractInvoiceService.SaveInvoice', { ...head, ...bills })).toThrow()
@@ -208,7 +208,7 @@ test('invoices have rights of their own', () => {
 })
 
 test('users with access to some customers see and invoice only bills of these', () => {
-  const { addUser, company, book, bill, head, covering, party, other } = openInvoices()
+  const { addUser, company, book, bill, head, coverBills, party, other } = openInvoices()
   const [own, strange] = [bill(10), bill(30, { payee_id: other })]
   const { ask, id } = addUser(rightsFor(['invoice_list']))
   const payee = { mode: 1, items: [{ data_id: party, data_name: '' }] }
@@ -223,10 +223,10 @@ test('users with access to some customers see and invoice only bills of these', 
   expect(invoices('GetInvoiceCustomerList', { keyword: '乙方' }).CustomerList).toEqual([])
   expect(invoices('GetInvoiceUnOpenedList', { payee_id: other }).unopened_list).toEqual([])
   expect(() =>
-    invoices('SaveInvoice', { ...head, payee_id: other, ...covering({ [strange]: 30 }) }),
+    invoices('SaveInvoice', { ...head, payee_id: other, ...coverBills({ [strange]: 30 }) }),
   ).toThrow()
   expect(() =>
     invoices('ChangeInvoiceUnneeded', { data_id: strange, data_type_id: 1, invoice_unneeded: 1 }),
   ).toThrow()
-  invoices('SaveInvoice', { ...head, ...covering({ [own]: 10 }) })
+  invoices('SaveInvoice', { ...head, ...coverBills({ [own]: 10 }) })
 })

@@ -7,7 +7,7 @@ import { product, warehouse } from '../../records/goods/products'
 import { FinanceService } from '../bills/billEntry'
 import { closeDocument } from '../trade/closing'
 import { saveDocument } from '../trade/documents'
-import { MemberService as ledgers } from './balanceAndPoints'
+import { MemberService as balanceAndPoints } from './balanceAndPoints'
 import { MemberService as packages } from './packages'
 
 export const dependsOn = ['members']
@@ -54,7 +54,7 @@ const soldPackages: [daysAgo: number, member: string, packageName: string, uses:
 
 /**
  * Adds demo data: recharges, payments and points of members, and packages that are partly used, used up and expired.
- * Requires the demo data of the features in `dependsOn`.
+ * Requires the demo data of the features that the constant `dependsOn` lists above.
  */
 export function seedDemo({ daysAgo, bookOn, callAction }: SeedContext): void {
   const start = bookOn(daysAgo(120))
@@ -69,11 +69,17 @@ export function seedDemo({ daysAgo, bookOn, callAction }: SeedContext): void {
   }
 
   for (const [ago, name, amount, give_amount, remark] of recharges)
-    callAction(ago, ledgers.Recharge, { ...memberVisit(ago, name), ...paid, amount, give_amount, remark })
+    callAction(ago, balanceAndPoints.Recharge, {
+      ...memberVisit(ago, name),
+      ...paid,
+      amount,
+      give_amount,
+      remark,
+    })
   for (const [ago, name, flow_type, amount, remark] of balances)
-    callAction(ago, ledgers.SaveAccount, { ...memberVisit(ago, name), flow_type, amount, remark })
+    callAction(ago, balanceAndPoints.SaveAccount, { ...memberVisit(ago, name), flow_type, amount, remark })
   for (const [ago, name, flow_type, integral, remark] of credits)
-    callAction(ago, ledgers.SaveIntegral, { ...memberVisit(ago, name), flow_type, integral, remark })
+    callAction(ago, balanceAndPoints.SaveIntegral, { ...memberVisit(ago, name), flow_type, integral, remark })
   for (const [ago, name, money, detail] of cashPayments)
     callAction(ago, FinanceService.SaveIncome, {
       ...memberVisit(ago, name),

@@ -56,7 +56,7 @@ const orders: [daysAgo: number, member: string, goods: [string, number][], payme
 
 /**
  * Adds demo data: two shops with members, member levels, points rules and member orders. Requires the demo data of the
- * features in `dependsOn`.
+ * features that the constant `dependsOn` lists above.
  */
 export function seedDemo({ administrator, daysAgo, bookOn }: SeedContext): void {
   const start = bookOn(daysAgo(120))

@@ -40,7 +40,10 @@ const assets = [
 
 export const dependsOn = ['users']
 
-/** Adds demo data: assets, reminders and work reports. Requires the demo data of the features in `dependsOn`. */
+/**
+ * Adds demo data: assets, reminders and work reports. Requires the demo data of the features that the constant `dependsOn`
+ * lists above.
+ */
 export const seedDemo: Seeder = (context) => {
   const { daysAgo, bookOn, contextOn, callAction } = context
   seedReports(context)

@@ -233,7 +233,7 @@ function openAll(seed: number) {
       .filter((each) => each.line_id === line_id)
       .reduce((sum, { quantity }) => sum + quantity, 0)
 
-  function checkAgreement() {
+  function checkConsistency() {
     for (const each of book.all(taskMaterial)) {
       const [issued, returned] = [1, 2].map((direction) =>
         sumMoved(each.task_id, 'material', direction as 1, each.id),
@@ -284,7 +284,7 @@ function openAll(seed: number) {
     expect(left).toEqual(book.all(work).flatMap(({ id }) => (paid.includes(id) ? [] : [id])))
     for (const id of left) expect(balance(book, 'unpaid', { item: id }).quantity).toBe(1)
   }
-  return { book, step, check: checkAgreement }
+  return { book, step, check: checkConsistency }
 }
 
 test.each([1, 2, 3, 4])(

@@ -65,7 +65,7 @@ const bomsByProduct: Record<
 
 /**
  * Adds demo data: some weeks of production in a workshop and at a supplier, and quick tasks. Requires the demo data of the
- * features in `dependsOn`.
+ * features that the constant `dependsOn` lists above.
  */
 export const seedDemo: Seeder = ({ administrator, daysAgo, bookOn, contextOn, callAction }) => {
   const start = bookOn(daysAgo(60))

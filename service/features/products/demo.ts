@@ -146,7 +146,10 @@ export function seedDemo({ administrator, daysAgo, bookOn }: SeedContext): void 
     return book.first(counterparty, { customer_name })!.id
   }
   const products = goods.map(
-    ([product_name, spec, category, unit, sale_price, purchase_price, stored, displayed, more], index) =>
+    (
+      [product_name, spec, category, unit, sale_price, purchase_price, stored, displayed, serverOnly],
+      index,
+    ) =>
       book.save(
         product,
         {
@@ -169,7 +172,7 @@ export function seedDemo({ administrator, daysAgo, bookOn }: SeedContext): void 
           ].filter(({ count }) => count),
         },
         0,
-        { serverOnly: more },
+        { serverOnly },
       ),
   )
 

@@ -11,8 +11,8 @@ import { StockService } from './profit'
 export const dependsOn = ['trade', 'bills', 'receivables', 'staff']
 
 /**
- * Adds demo data: commissions of a closed sale, and records linked to this sale. Requires the demo data of the features in
- * `dependsOn`.
+ * Adds demo data: commissions of a closed sale, and records linked to this sale. Requires the demo data of the features that
+ * the constant `dependsOn` lists above.
  */
 export const seedDemo: Seeder = ({ daysAgo, bookOn, callAction }) => {
   const book = bookOn(daysAgo(9))

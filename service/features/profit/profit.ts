@@ -248,7 +248,7 @@ function saveLines(deal: Deal, { book }: Context, { product_data }: RequestField
   })
   updateCommissions(book, book.patch(kind, record.id, { product_list }) as typeof record, {
     number,
-    returned: isReturn,
+    isReturn,
   })
 }
 
@@ -279,7 +279,7 @@ function saveManualCommissions(
     return { ...item, earning: 0, data_type_cn: item.category_name, status: undefined }
   })
   if (entered.some((item) => unseen.some(({ id }) => id === Number(item.id)))) refuse('数据不存在或已被删除')
-  updateCommissions(book, record, { number, returned: isReturn }, [...unseen, ...entered])
+  updateCommissions(book, record, { number, isReturn }, [...unseen, ...entered])
   // Raises the revision of the deal, so that users who have the old list open can't overwrite this change.
   book.patchRaw(kind, record.id, {})
 }

@@ -19,7 +19,10 @@ const bills: [daysAgo: number, project: string, category: string, amount: number
   [6, '线上商城', '办公费', -420, '商城域名和服务费'],
 ]
 
-/** Adds demo data: income, expenses and budgets of projects. Requires the demo data of the features in `dependsOn`. */
+/**
+ * Adds demo data: income, expenses and budgets of projects. Requires the demo data of the features that the constant
+ * `dependsOn` lists above.
+ */
 export function seedDemo({ daysAgo, bookOn }: SeedContext): void {
   const book = bookOn(daysAgo(30))
   const projectId = (project_name: string) => book.first(project, { project_name })!.id

@@ -9,8 +9,8 @@ import { purchaseBill } from '../../records/deals/purchaseBills'
 export const dependsOn = ['trade']
 
 /**
- * Adds demo data: lines of the purchase list, some of them already ordered. Requires the demo data of the features in
- * `dependsOn`.
+ * Adds demo data: lines of the purchase list, some of them already ordered. Requires the demo data of the features that the
+ * constant `dependsOn` lists above.
  */
 export const seedDemo: Seeder = ({ daysAgo, bookOn }) => {
   const addToPurchaseList = (

@@ -23,8 +23,8 @@ const boughtByStatus: Record<string, number> = { 1: 0, 2: 1 }
  * user can't open it.
  */
 function findPurchases(context: Context, ids: number[]) {
-  const { unrestricted: allRecords } = context.book
-  const rows = allRecords.query<{ item: number; id: number; kind: string }>(
+  const { unrestricted } = context.book
+  const rows = unrestricted.query<{ item: number; id: number; kind: string }>(
     `select item, record as id, kind from effects join records on records.id = record
      where effects.book = @book and ledger = 'bought' and item in (select value from json_each(@ids))
      group by item, record having sum(effects.quantity) > 0`,
@@ -33,7 +33,7 @@ function findPurchases(context: Context, ids: number[]) {
   return new Map(
     rows.map(({ item, id, kind: name }) => {
       const kind = kinds.get(name)!
-      const purchase_id = canOpen(context, kind, allRecords.get(kind, id)) ? id : 0
+      const purchase_id = canOpen(context, kind, unrestricted.get(kind, id)) ? id : 0
       return [item, { purchase_id, relation_type: name === 'purchase' ? 1 : 2 }]
     }),
   )

@@ -56,11 +56,11 @@ export const seedDemo: Seeder = ({ administrator, daysAgo, bookOn }) => {
     ['receivable', receivableRows],
     ['payable', payableRows],
   ] as const) {
-    const { kind, billKind: bill } = debtSides[name]
-    const billDefinition = bill === 'income' ? income : expenditure
+    const { kind, billKind } = debtSides[name]
+    const billDefinition = billKind === 'income' ? income : expenditure
     const paymentCategoryId = findCategoryId(
-      bill === 'income' ? 'incometype' : 'expendituretype',
-      bill === 'income' ? '收回应收款' : '偿还应付款',
+      billKind === 'income' ? 'incometype' : 'expendituretype',
+      billKind === 'income' ? '收回应收款' : '偿还应付款',
     )
     const saveDemoDebt = ([days, party, amount, category_name, remark]: Row, extraFields = {}): Debt => {
       const counterpartyRecord = start.first(counterparty, { customer_name: party })!

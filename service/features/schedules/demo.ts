@@ -12,7 +12,7 @@ export const dependsOn = ['receivables']
 
 /**
  * Adds demo data: active and ended schedules, one whose account was deleted, and amounts in instalments. Requires the demo
- * data of the features in `dependsOn`.
+ * data of the features that the constant `dependsOn` lists above.
  */
 export const seedDemo: Seeder = ({ administrator, daysAgo, bookOn, contextOn, callAction }) => {
   const start = bookOn(daysAgo(150))

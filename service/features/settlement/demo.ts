@@ -17,7 +17,7 @@ const actions: Actions = { ...receipts, ...badDebts, ...credits, ...offsets, ...
 
 /**
  * Adds demo data: debts that were settled by payments, offsets and credits, or written off. Requires the demo data of the
- * features in `dependsOn`.
+ * features that the constant `dependsOn` lists above.
  */
 export const seedDemo: Seeder = ({ daysAgo, bookOn, callAction }) => {
   const start = bookOn(daysAgo(150))

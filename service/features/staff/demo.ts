@@ -66,8 +66,13 @@ export function seedDemo({ administrator, daysAgo, bookOn }: SeedContext): void 
   const start = bookOn(daysAgo(150))
   const { id: user_id, real_name: user_name } = administrator.user
   const audit_user_list = [{ user_id, user_name, audit_user_group_id: 0 }]
-  for (const { approvalCode: approval } of [reimbursement, fundApply])
-    start.save(auditSetting, { workflow_type: approval, is_one_approve: 1, audit_mode: 1, audit_user_list })
+  for (const { approvalCode } of [reimbursement, fundApply])
+    start.save(auditSetting, {
+      workflow_type: approvalCode,
+      is_one_approve: 1,
+      audit_mode: 1,
+      audit_user_list,
+    })
 
   const findId = <S extends object>(kind: Kind<any>, where: S) => start.first(kind, where)!.id as number
   const employeeId = (real_name: string) => findId(employee, { real_name })

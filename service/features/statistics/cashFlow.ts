@@ -104,7 +104,7 @@ function listDeletedFlow(
   { flow_type, keyword = '', start_time, end_time, ...page }: RequestFields,
 ) {
   const kindFlows = [...kinds.values()]
-    .flatMap(({ name, moneyFlows: flows }) => flows.map((flow) => ({ name, flow })))
+    .flatMap(({ name, moneyFlows }) => moneyFlows.map((flow) => ({ name, flow })))
     .filter(({ flow }) => !Number(flow_type) || flow === Number(flow_type))
   const source = `from json_each(@known) known
     cross join records on book = @book and kind = known.value ->> 'name' and deleted = 1

@@ -9,7 +9,7 @@ export const dependsOn = ['receivables']
 
 /**
  * Adds demo data that only reports need: overdue debts, a second handler, and bills that are split or have no category.
- * Requires the demo data of the features in `dependsOn`.
+ * Requires the demo data of the features that the constant `dependsOn` lists above.
  */
 export const seedDemo: Seeder = ({ daysAgo, bookOn }) => {
   const start = bookOn(daysAgo(149))

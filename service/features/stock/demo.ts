@@ -12,7 +12,7 @@ export const dependsOn = ['products', 'trade']
 
 /**
  * Adds demo data: other inbound and outbound orders, transfers, stocktakes, and a product with serial numbers. Requires the
- * demo data of the features in `dependsOn`.
+ * demo data of the features that the constant `dependsOn` lists above.
  */
 export function seedDemo({ daysAgo, bookOn }: SeedContext): void {
   const start = bookOn(daysAgo(120))

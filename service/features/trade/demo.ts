@@ -27,8 +27,8 @@ interface DocumentChanges {
 }
 
 /**
- * Adds demo data: sales and purchases in all states and with all ways of payment. Requires the demo data of the features in
- * `dependsOn`.
+ * Adds demo data: sales and purchases in all states and with all ways of payment. Requires the demo data of the features
+ * that the constant `dependsOn` lists above.
  */
 export const seedDemo: Seeder = ({ administrator, daysAgo, bookOn }) => {
   const { user } = administrator

@@ -50,7 +50,7 @@ import {
  * Converts the lines of a document for the detail reply, with stock, returned quantity and what a stock step still has to
  * move.
  */
-function toLineReplies(context: Context, { name, stockMoves: moves }: TradeSide, document: Document) {
+function toLineReplies(context: Context, { name, stockMoves }: TradeSide, document: Document) {
   const { book, settings } = context
   const { id, warehouse_id, product_list } = document
   const lines =
@@ -58,7 +58,7 @@ function toLineReplies(context: Context, { name, stockMoves: moves }: TradeSide,
       ? calculateCostsAndCommissions(book, document, settings.sales_order_cost_type)
       : product_list
   const canSeeCost = priceVisibility(context).purchase
-  const move = moves[parseOpType(document)]
+  const move = stockMoves[parseOpType(document)]
   const remaining = remainingQuantities(book, document, move)
   const decimalsOf = unitDecimalsLookup(book)
   return lines.map((line) => {

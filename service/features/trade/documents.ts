@@ -347,7 +347,7 @@ function saveRemarks(context: Context, fields: RequestFields) {
   })
   const hasNewDateOrEmployee = changed.date !== document.date || changed.employee_id !== document.employee_id
   if (hasNewDateOrEmployee && isSale && document.order_status === orderStatuses.closed)
-    updateCommissions(book, changed, { number: document.order_no, returned: document.op_type === 2 })
+    updateCommissions(book, changed, { number: document.order_no, isReturn: document.op_type === 2 })
   logOperation(book, `修改${side.kind.variantTitles![parseOpType(document)]}备注`, document.order_no)
 }
 

@@ -23,7 +23,7 @@ const formRights = rightsFor(['workflow_instance_list'], ['show', 'view', 'add',
 
 /**
  * Adds demo data: users with different rights and data permissions, a role, and templates of rights. Requires the demo data
- * of the features in `dependsOn`.
+ * of the features that the constant `dependsOn` lists above.
  */
 export const seedDemo: Seeder = ({ administrator, bookOn, daysAgo }) => {
   const { company, user: founder } = administrator

@@ -214,7 +214,7 @@ export const UserService = {
     let isChanged = false
     for (const { workflow_type, is_checked, item_ids } of parseList(audit_list ?? '', 'audit_list')) {
       const kind =
-        kindsWithApproval().find(({ approvalCode: approval }) => approval === Number(workflow_type)) ??
+        kindsWithApproval().find(({ approvalCode }) => approvalCode === Number(workflow_type)) ??
         refuse('没有这种审核类型')
       const isChecked = Number(is_checked) === 1
       if (isChecked === (approverOption(book, kind, account.id).is_checked === 1)) continue
@@ -263,7 +263,7 @@ export const UserService = {
 
 const kindsWithApproval = () =>
   [...kinds.values()]
-    .filter(({ approvalCode: approval, title, templateField: template }) => approval && title && !template)
+    .filter(({ approvalCode, title, templateField }) => approvalCode && title && !templateField)
     .toSorted((a, b) => a.approvalCode - b.approvalCode)
 
 const findSetting = (book: Book, workflow_type: number) =>
@@ -289,8 +289,8 @@ function findScopesOfApprover(
 }
 
 /** Returns whether a user approves a kind of record, as an option to check, with the departments or projects concerned. */
-function approverOption(book: Book, { approvalCode: approval, title }: Kind, user: number) {
-  const setting = findSetting(book, approval) ?? auditSetting.defaults
+function approverOption(book: Book, { approvalCode, title }: Kind, user: number) {
+  const setting = findSetting(book, approvalCode) ?? auditSetting.defaults
   const checkedFlag = (approvers: { user_id: number }[]) => (includesUser(approvers, user) ? 1 : 0)
   if (setting.audit_mode !== 2)
     return { workflow_name: title, is_checked: checkedFlag(setting.audit_user_list) }

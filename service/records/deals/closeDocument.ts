@@ -39,7 +39,7 @@ export function closeAndMoveGoods(book: Book, side: TradeSide, document: Documen
     }),
   })
   const manualCommissions = [...listManualCommissions(book, closed), ...document.former_commissions]
-  updateCommissions(book, closed, { number: closed.order_no, returned: op_type === 2 }, manualCommissions)
+  updateCommissions(book, closed, { number: closed.order_no, isReturn: op_type === 2 }, manualCommissions)
   if (closed.stock_mode === stockModes.immediate) {
     // Pieces that had moved without serial number do so again, unless serial numbers were assigned meanwhile.
     const unnumbered = new Map<number, number>()

@@ -149,13 +149,13 @@ export const listManualCommissions = (book: Book, deal: Pick<BaseRecord, 'id'>) 
 /**
  * Recalculates the commissions of a document or contract from its lines, and saves them. Call it whenever the lines change.
  * - `number`: the document number, for the remark
- * - `returned`: true for a return, whose commissions are negative
+ * - `isReturn`: true for a return, whose commissions are negative
  * - `manualCommissions`: commissions that users have entered. By default, the stored ones are kept.
  */
 export function updateCommissions(
   book: Book,
   deal: Deal,
-  { number, returned = false }: { number: string; returned?: boolean },
+  { number, isReturn = false }: { number: string; isReturn?: boolean },
   manualCommissions: object[] = listManualCommissions(book, deal),
 ): void {
   const stored = book.getOwned(deal, commission)
@@ -168,7 +168,7 @@ export function updateCommissions(
       id: stored.find((each) => each.earning === earning && each.employee_id === employee_id)?.id,
       earning,
       employee_id,
-      amount: returned ? -amount : amount,
+      amount: isReturn ? -amount : amount,
       date,
       project_id,
       remark: number,

@@ -249,8 +249,8 @@ export const openDocumentAmount = (document: Document) => {
 const defineDocumentKind = (
   side: DocumentSide,
   title: string,
-  approval: number,
-  share: number,
+  approvalCode: number,
+  shareType: number,
   moduleOf: (document: Document) => ModuleKey,
 ) =>
   defineKind(side, documentShape(side), {
@@ -269,8 +269,8 @@ const defineDocumentKind = (
         : is_member_order
           ? 'consume_list.view'
           : undefined,
-    shareType: share,
-    approvalCode: approval,
+    shareType,
+    approvalCode,
     required: {
       warehouse_id: '请选择仓库',
       payee_id: '请选择来往单位',

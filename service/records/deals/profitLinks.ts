@@ -86,7 +86,7 @@ const amountOf = (kind: Kind, record: object) => Number(columnValue(kind, record
 
 /** Returns how much of a record counts already: as goods or money of the deal itself, or of another linked record. */
 function amountCountedElsewhere(
-  { unrestricted: allRecords }: Book,
+  { unrestricted }: Book,
   { id, contract_id, profit_links }: Deal,
   kind: Kind,
   record: any,
@@ -96,7 +96,7 @@ function amountCountedElsewhere(
   const linked = (...types: number[]) =>
     profit_links.filter(({ relation_type }) => types.includes(relation_type)).map((link) => link.relation_id)
   const orders = linked(6).map(
-    (order) => allRecords.find(kinds.get(profitLinkKinds[6].kind)!, order) as Deal | undefined,
+    (order) => unrestricted.find(kinds.get(profitLinkKinds[6].kind)!, order) as Deal | undefined,
   )
   const deals = [id, contract_id, ...orders.flatMap((order) => [order?.id, order?.contract_id])].filter(
     Boolean,
@@ -107,7 +107,7 @@ function amountCountedElsewhere(
   if (belongsToDeals(record)) return amountOf(kind, record)
   const settled: { id: number; money: number }[] = record.settled_list ?? []
   return settled.reduce((sum, { id, money }) => {
-    const debt = allRecords.find(receivable, id) ?? allRecords.find(payable, id)
+    const debt = unrestricted.find(receivable, id) ?? unrestricted.find(payable, id)
     return debts.includes(id) || (debt && belongsToDeals(debt)) ? sum + money : sum
   }, 0)
 }
@@ -126,8 +126,10 @@ export const findDoubleCountedLinks = (book: Book, deal: Deal): number[] =>
     .filter(Boolean)
 
 /**
- * Returns the total of the approved records of one type that users have included in the profit of a document or contract, in
- * yuan. Expenses are positive, too. `type`: 1 expenditures, 2 income, 3 payables, 4 receivables, 6 purchases.
+ * Returns the total of the records that users have included in the profit of a deal, in yuan.
+ * - `deal`: the document or contract.
+ * - `type`: 1 expenditures, 2 income, 3 payables, 4 receivables, 6 purchases. Only records of this type count.
+ * - Records that aren't approved don't count. Expenses are positive, too.
  */
 export function sumProfitLinks(book: Book, deal: Deal, type: ProfitLinkType): number {
   const approved = listProfitLinks(book.unrestricted, deal, type).filter(

@@ -59,9 +59,9 @@ function addManualPrice(
 }
 
 /**
- * Returns the manual prices to store with a product: the purchase prices that users have typed, with their dates. Call it
- * each time before a product is stored.
- * - `product` contains the new purchase prices, and the manual prices stored so far.
+ * Returns the new value of `typed_prices`, the manual purchase prices of a product. Call it each time before a product is
+ * stored.
+ * - `product` contains the new purchase prices, and the old value of `typed_prices`.
  * - A changed price is valid from today. In a new product, the price is valid from the beginning.
  * - If the user has emptied a price, the earlier manual price ends today.
  */
@@ -86,8 +86,8 @@ export const manualPricesOfCopy = (product: ProductPrices): ManualPrices =>
 const noEnd = '~'
 
 /**
- * Returns the part of the price history that is stored in a product: the cost price of its opening stock, and the purchase
- * prices that users have typed.
+ * Returns the part of the price history that is stored in a product: the cost price of its opening stock, and its manual
+ * purchase prices.
  */
 export function productPriceHistory({ id: product, cost_price, typed_prices }: ProductPrices): Price[] {
   const openingPrice = { day: '', until: '', said: 0, ratio: 1, price: Number(cost_price) || 0 }
@@ -159,7 +159,8 @@ function latestPrice(book: Book, id: number, ratio: number): { price: number; da
 /**
  * Sets the purchase prices of a product to the latest prices in the price history. The core calls it after each change of
  * the history.
- * - `areCleared`: records were cleared from the book. The product keeps the prices that it has.
+ * - `areCleared`: true if the history has changed because records were cleared from the book. The product then keeps its
+ *   purchase prices.
  */
 export function updatePurchasePrices(id: number, book: Book, { areCleared = false } = {}): void {
   const kind = kinds.get('product')!

@@ -224,8 +224,10 @@ export const togglesSerialNumbers = (old: Product, { is_serial_number }: Request
  * - `fields`: the request. `product_sn_<warehouse id>` contains the serial numbers of a warehouse, separated by commas.
  * - `oldProduct`: the product before the save. Omit it for a new product.
  *
- * The number of serial numbers must equal the warehouse's opening stock. Otherwise the function throws a refusal. An empty
- * field keeps the stored serial numbers.
+ * Refuses if a warehouse has more or fewer serial numbers than opening stock, with two exceptions:
+ * - An empty field keeps the stored serial numbers.
+ * - If the save switches on serial numbers and doesn't change the opening stock, the field may contain those of some pieces
+ *   only.
  */
 export function saveOpeningSerials(
   book: Book,

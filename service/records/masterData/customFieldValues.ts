@@ -75,9 +75,9 @@ export const formatCustomFieldSums = <S extends Shape>(
     .join(' ')
 
 /**
- * Returns the custom field values of a request, to save them as `answers` of several records. These records form a group:
- * they may have the same value in a unique field.
- * - `groupId`: the same for all records of the group. For a new group, use `book.nextId()`.
+ * Returns the custom field values of a request, to save several records with the same `answers`. These records may have the
+ * same value even in a unique field.
+ * - `groupId`: a number that connects these records. Use the id of one of them, or a new number from `book.nextId()`.
  */
 export const sharedCustomFieldValues = (request: object, groupId: number): CustomFieldValues => ({
   ...(customFieldValues.fromRequest!(request as RequestFields) as CustomFieldValues | undefined),

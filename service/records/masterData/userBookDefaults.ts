@@ -17,8 +17,9 @@ export const userBookDefaults = defineKind(
 
 /**
  * Returns the ids of a user's default categories, account, handler and project in a book.
- * - An id is 0 if the user has no such default, or if that record was deleted.
- * - The handler is the first one of the book if the user never saved defaults, or if his default handler was deleted.
+ * - Categories, account and project: 0 if the user has no such default, or if it was deleted.
+ * - Handler: 0 if the user has saved defaults without a handler. The book's first handler if he never saved defaults, or if
+ *   his default handler was deleted.
  */
 export function getUserBookDefaults(book: Book, user_id: number): Values<(typeof userBookDefaults)['shape']> {
   const stored = book.unrestricted.first(userBookDefaults, { user_id })

@@ -43,7 +43,9 @@ function parseCardRefund(
  * Returns how an order can be paid with points.
  * - `yuanPerPoint`: how much one point pays, or 0 if points can't pay.
  * - `maxPoints`: how many points can be used, or Infinity without a limit.
- * A reopened order keeps its earlier terms if points are worth less today.
+ *
+ * If a reopened order was paid with points that were worth more than today, it keeps their old value. It can then use only
+ * as many points as before.
  */
 export function pointsPaymentTerms(
   book: Book,

@@ -67,7 +67,7 @@ export const deriveVoucherNumber =
 const defineAdvance = (
   side: SideName,
   title: string,
-  { sign, flow, approval }: { sign: 1 | -1; flow: number; approval: number },
+  { sign, flow, approvalCode }: { sign: 1 | -1; flow: number; approvalCode: number },
 ) =>
   defineKind(side, advanceFields, {
     title,
@@ -84,8 +84,8 @@ const defineAdvance = (
       date: '提交账单时间不能为空',
     },
     searchFields: ['detail', 'payee_name', 'sponsor_name'],
-    approvalCode: approval,
-    revocationCode: approval + 2,
+    approvalCode,
+    revocationCode: approvalCode + 2,
     canBeRestored: true,
     moneyFlows: [flow],
     deriveFields: deriveVoucherNumber(side),
@@ -98,8 +98,8 @@ const defineAdvance = (
     ],
   })
 
-export const prereceivable = defineAdvance('prereceivable', '预收款', { sign: 1, flow: 3, approval: 71 })
-export const prepayable = defineAdvance('prepayable', '预付款', { sign: -1, flow: 4, approval: 81 })
+export const prereceivable = defineAdvance('prereceivable', '预收款', { sign: 1, flow: 3, approvalCode: 71 })
+export const prepayable = defineAdvance('prepayable', '预付款', { sign: -1, flow: 4, approvalCode: 81 })
 
 /** Names of the types of advances, for messages. */
 export const advanceTypeNames: Record<SideName, Record<number, string>> = {

@@ -3,10 +3,10 @@ import { type Kind, type StoredRecord, kinds, fieldNamed, toReply, approvalStatu
 import type { Bill, BillSide } from './bills'
 
 /** Builds the reply fields of a bill, for lists and for its detail page. */
-export const toBillReply = ({ kind, dateField: date, settledField: settled }: BillSide, bill: Bill) => ({
+export const toBillReply = ({ kind, dateField, settledField }: BillSide, bill: Bill) => ({
   ...toReply(kind, bill),
-  ...fieldNamed(date, bill.date),
-  ...fieldNamed(settled, bill.relation_type === 1 || bill.settled_list.length ? 1 : 0),
+  ...fieldNamed(dateField, bill.date),
+  ...fieldNamed(settledField, bill.relation_type === 1 || bill.settled_list.length ? 1 : 0),
   status: bill.audit_status,
   status_cn: approvalStatusText(bill),
   is_merge_parent: bill.paytype_list.length ? 1 : 0,

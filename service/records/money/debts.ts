@@ -82,7 +82,7 @@ export const rightsToSettleDebt = (debt: Debt, book: Book): Right[] =>
 /** Debts are invoiced like the bills of their side. */
 const invoiceSides = { receivable: 'income', payable: 'expenditure' } as const
 
-const defineDebt = (side: 'receivable' | 'payable', title: string, approval: number) =>
+const defineDebt = (side: 'receivable' | 'payable', title: string, approvalCode: number) =>
   defineKind(side, debtFields(side), {
     title,
     dataset: side,
@@ -98,7 +98,7 @@ const defineDebt = (side: 'receivable' | 'payable', title: string, approval: num
       date: '账单日期不能为空',
     },
     searchFields: ['remark', 'payee_name', 'category_name'],
-    approvalCode: approval,
+    approvalCode,
     deriveFields: deriveInvoicedAmount(invoiceSides[side]),
     immediateEffects: (debt) => [
       ...taskBillCountEffects(side)(debt),

@@ -32,9 +32,10 @@ interface Invoiced {
 }
 
 /**
- * Returns a function that calculates the field `invoiced_amount`, for the option `deriveFields` of bills, debts and
- * contracts. The field contains the amount that was invoiced although the record needs no invoice. If the record needs an
- * invoice, the field is 0.
+ * Returns a function for the option `deriveFields` of bills, debts and contracts. This function calculates the field
+ * `invoiced_amount`:
+ * - 0 if the record needs an invoice.
+ * - Otherwise the amount that was invoiced although the record needs no invoice.
  */
 export const deriveInvoicedAmount =
   (side: InvoiceLedgerSide) =>

@@ -19,8 +19,9 @@ const sharedFields = [
 ] as const
 
 /**
- * Copies the date, the account and other shared fields of a changed bill to the other bill of its offset.
- * - Does nothing if the bill belongs to no offset.
+ * Copies the date, the account and other shared fields from the first bill of an offset to the second bill. Call it after a
+ * bill was changed.
+ * - Does nothing for other bills.
  * - Refuses if the amount or the counterparty was changed.
  */
 export function syncOffsetBill(book: Book, { kind }: BillSide, bill: Bill): void {

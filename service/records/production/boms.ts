@@ -83,7 +83,8 @@ export const bomMaterial = defineKind(
 
 /**
  * Replaces renamed units of a product in bills of materials and assembled products. Call it after the product was saved.
- * Existing documents keep the old names. For these documents, the old names are added to the product's `renamed_units`.
+ *
+ * Documents keep the old names. The function stores these names in the product's `renamed_units`.
  */
 export function updateRenamedUnits(book: Book, oldProduct: Product, newProduct: Product): void {
   const units = productUnits(newProduct)

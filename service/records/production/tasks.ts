@@ -137,8 +137,8 @@ export type QuickTask = StoredRecord<(typeof quickTask)['shape']>
 export const taskKinds: TaskKind[] = [task, outTask, quickTask]
 
 /**
- * Returns the fields `task_id` and `task_name` for the definition of a kind of record that belongs to a task. `kinds` are
- * the kinds of task that `task_id` may reference, by default all.
+ * Returns the field definitions `task_id` and `task_name`, for kinds whose records belong to a task.
+ * - `kinds`: the kinds of task that `task_id` may reference, by default all.
  */
 export const taskReferenceFields = (kinds: TaskKind[] = taskKinds) => ({
   task_id: idOf(

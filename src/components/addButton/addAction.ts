@@ -33,9 +33,10 @@ export function provideAddAction(label: () => string, run: () => unknown) {
 }
 
 /**
- * Lets an empty list show the add button of its page. The page hides its own button while `emptyList` is visible.
- * - `emptyList`: template ref of the list's element.
- * - Returns a function that returns the button's `label` and `run()`, or undefined if the page has no add button.
+ * Returns a function that returns the page's add button, as `label` and `run()`. An empty list can then show this button
+ * itself.
+ * - `emptyList`: template ref of the empty list. While it is visible, the page hides its own add button.
+ * - The returned function returns undefined if the page has no add button.
  */
 export function useAddAction(emptyList: Readonly<ShallowRef<HTMLElement | null>>) {
   const page = usePage()

@@ -8,13 +8,13 @@ import type { BillSide } from './billSides'
  * `options` are those of `usePagedList`, such as `fields` for the filters.
  */
 export const useBillList = (
-  { listAction: list, listField: rows, flag }: BillSide,
+  { listAction, listField, flag }: BillSide,
   options: Partial<ListOptions<ListRecord>>,
 ) =>
   usePagedList({
     service: FinanceServiceUrl,
-    action: list,
-    rows,
+    action: listAction,
+    rows: listField,
     flags: flag,
     reloadOnPullDown: true,
     ...options,

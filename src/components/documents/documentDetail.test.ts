@@ -2,11 +2,7 @@ import { expect, test, vi } from 'vitest'
 
 const openPage = vi.hoisted(() => vi.fn())
 vi.mock('@/shell/pages', async (load) => ({ ...(await load<object>()), openPage }))
-const {
-  documentDetailRows: factsOf,
-  toLineRecord: goodsOf,
-  documentRecordSections: linkedTo,
-} = await import('./documentDetail')
+const { documentDetailRows, toLineRecord, documentRecordSections } = await import('./documentDetail')
 const { detailSides } = await import('./detailSides')
 const { sales, purchase } = detailSides
 
@@ -35,7 +31,7 @@ test.each([
     '花盆|规格: 红陶|数量: 3 个|退货:2.5|备注: 易碎',
   ],
 ])('a line of %o with %o shows only what the user can see', (side, changes, money, text) => {
-  const { lines } = goodsOf({ ...line, ...changes }, side, money)
+  const { lines } = toLineRecord({ ...line, ...changes }, side, money)
   expect(lines.map((texts) => texts.join()).join('|')).toBe(text)
 })
 
@@ -56,11 +52,11 @@ test('without the right to see amounts, a document shows only its debts', () => 
     payable_list: [{ ...other, amount: '2.00' }],
   }
   const told = (money: boolean) => {
-    const { first, more } = factsOf(info, purchase, 1, money)
+    const { first, more } = documentDetailRows(info, purchase, 1, money)
     const facts = [...first, ...more].filter(([, value, when = value]) => when).map(([label]) => label)
     return [
       ...facts,
-      ...linkedTo(info, purchase, 1, money).flatMap(({ records }) => records[0]?.lines ?? []),
+      ...documentRecordSections(info, purchase, 1, money).flatMap(({ records }) => records[0]?.lines ?? []),
     ].join()
   }
   expect(told(true)).toMatch(/已付金额,应付余额,备注,运费|已付金额,应付余额,运费/)
@@ -81,7 +77,7 @@ test('linked records of a document can be opened', () => {
     source_list: [row],
     contract_list: [row],
   }
-  for (const { records } of linkedTo(info, sales, 1, true)) records[0]?.open?.()
+  for (const { records } of documentRecordSections(info, sales, 1, true)) records[0]?.open?.()
   expect(openPage.mock.calls).toEqual([
     ['rapBillDetail', { id: 5, billType: 0 }],
     ['billDetail', { id: 5, bill_type: 0 }],

@@ -71,8 +71,8 @@ export const headRequestFields = (form: DocumentHead, rows: HeadRows) =>
 const isSelected = (id: number | string) => Number(id) > 0
 
 /**
- * Returns the save checks of a document form by name, such as `warehouse`, `date` and `lines`. Each form passes the checks
- * that it needs to `useSave`. Call this function at each save.
+ * Returns the save checks of a document form by name, such as `warehouse`, `date` and `lines`. Each form gives `useSave`
+ * only those checks that it needs. Call this function at each save.
  */
 export const headChecks = (form: DocumentHead, lines: unknown[]) =>
   ({

@@ -30,10 +30,10 @@ export function toFormLine({ priceField, taxRateField }: LinePricing, line: Reco
 }
 
 const toPricedLine =
-  ({ priceField: price, taxRateField: rate }: LinePricing) =>
+  ({ priceField, taxRateField }: LinePricing) =>
   (line: GoodsLine) => ({
-    price: line[price],
-    rate: line[rate],
+    price: line[priceField],
+    rate: line[taxRateField],
     quantity: line.value_num,
   })
 

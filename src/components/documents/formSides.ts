@@ -127,11 +127,11 @@ export interface DocumentStart {
  */
 export function parseDocumentStart(side: FormSide, query: Query): DocumentStart {
   const op_type = parseOpType(query)
-  const { label: what } = side.kinds[op_type]
+  const { label } = side.kinds[op_type]
   const defaults = {
     op_type,
     sourceId: 0,
-    title: `编辑${what}`,
+    title: `编辑${label}`,
     caption: side.captions[op_type],
     canAddGoods: true,
     customFieldsFrom: 0,
@@ -154,7 +154,7 @@ export function parseDocumentStart(side: FormSide, query: Query): DocumentStart 
       ...defaults,
       ...quotationFields,
       mode: 'copy',
-      title: `复制${what}`,
+      title: `复制${label}`,
       sourceId: id,
       customFieldsFrom: id,
     }

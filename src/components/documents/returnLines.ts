@@ -87,7 +87,7 @@ export function linkReturnLines(
     if (own) orderLines.push(splitExcess(own))
     else otherLines.push(line)
   }
-  const isSame = (stored: GoodsLine, { id, unit }: GoodsLine) =>
+  const isSameLine = (stored: GoodsLine, { id, unit }: GoodsLine) =>
     !stored.gid && isSameValue(stored.id, id) && stored.unit === unit
-  return mergeLines(orderLines, otherLines, { quantityLabel: '退货数', isSameLine: isSame }) as GoodsLine[]
+  return mergeLines(orderLines, otherLines, { quantityLabel: '退货数', isSameLine }) as GoodsLine[]
 }

@@ -81,8 +81,8 @@ export function useDocumentForm(side: FormSide) {
     },
     custom,
     checks(form) {
-      const { warehouse, payee, date, lines: some, project, department } = headChecks(form, lines.rows)
-      return [warehouse, payee, date, some, ...(side.isForMembers ? [] : [project, department])]
+      const { warehouse, payee, date, lines: linesCheck, project, department } = headChecks(form, lines.rows)
+      return [warehouse, payee, date, linesCheck, ...(side.isForMembers ? [] : [project, department])]
     },
     action: side.saveAction,
     fields: (form) => ({
@@ -102,7 +102,7 @@ export function useDocumentForm(side: FormSide) {
         if (now && before && Number(form[name]) === before[name]) form[name] = now[name]
     },
   )
-  if (side.isForMembers && !sourceId) useDefaultDate(form, () => lines.rows)
+  if (side.isForMembers && !sourceId) useDefaultDate(form, () => [lines.rows, attached.value])
   const keepEmployeeOf = side.isOlderForm ? () => {} : useLastEmployee(form, side.data_type)
   const permissions = side.isOlderForm
     ? { canSeeAmounts: true, canPay: true }

@@ -64,7 +64,7 @@ export function useGoodsForm<Head extends object>(options: GoodsFormOptions<Head
     service = StockServiceUrl,
     head,
     load,
-    toFormFields: taken,
+    toFormFields,
     lists,
     custom,
     files,
@@ -79,12 +79,12 @@ export function useGoodsForm<Head extends object>(options: GoodsFormOptions<Head
     service,
     ...(load ?? { action: '', fields: () => ({}), exists: false }),
     onLoaded(info) {
-      const fieldsToLoad = taken?.(info) ?? info
+      const fieldsToLoad = toFormFields?.(info) ?? info
       for (const name of Object.keys(form))
         if (fieldsToLoad[name] != null) Object.assign(form, { [name]: fieldsToLoad[name] })
       attached.value = splitAttachments(fieldsToLoad.attach_list)
-      for (const [name, { lines, toFormLine: line = (stored: Row) => stored }] of Object.entries(lists))
-        lines.set((fieldsToLoad[`${name}_list`] ?? []).map((stored: Row) => line(stored)))
+      for (const [name, { lines, toFormLine = (stored: Row) => stored }] of Object.entries(lists))
+        lines.set((fieldsToLoad[`${name}_list`] ?? []).map((stored: Row) => toFormLine(stored)))
     },
   })
 
@@ -97,9 +97,9 @@ export function useGoodsForm<Head extends object>(options: GoodsFormOptions<Head
       ...(files !== false && joinAttachments(attached.value, files)),
       ...custom?.fields(),
       ...Object.fromEntries(
-        Object.entries(lists).map(([name, { lines, toRequestLine: sent }]) => [
+        Object.entries(lists).map(([name, { lines, toRequestLine }]) => [
           `${name}_data`,
-          JSON.stringify(lines.rows.map((line) => sent(line))),
+          JSON.stringify(lines.rows.map((line) => toRequestLine(line))),
         ]),
       ),
     }),

@@ -35,13 +35,13 @@ export function useOtherFunds(side: PaymentSide, total: () => unknown, amount: (
     ),
     /** Text that says how much is paid in which way. */
     summary: computed((): string => {
-      const { current, result: left } = funds
+      const { current, result } = funds
       if (!current || amount() === '') return ''
       const part = (before: string, sum: number) => (sum > 0 ? `${before}${numFilterFour(sum)}元` : '')
       return (
         `${side.texts[1].amount} ${amount()}元` +
-        part(`,抵扣${current.name}  `, left.covered) +
-        part(`，${side.debtLabel}  `, left.open)
+        part(`,抵扣${current.name}  `, result.covered) +
+        part(`，${side.debtLabel}  `, result.open)
       )
     }),
     loadBalances,

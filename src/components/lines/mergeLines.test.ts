@@ -62,11 +62,11 @@ test.each<[string, GoodsLine[], Partial<MergeRules>, string | [string, string, n
 })
 
 test('the first of several lines gets the added quantity, and `toNewLine` only changes new lines', () => {
-  const added = (each: GoodsLine) => ({ ...each, sale_price: 85 })
+  const toNewLine = (each: GoodsLine) => ({ ...each, sale_price: 85 })
   const stored = [line(1, '箱', 1), line(1, '箱', 2)]
   const merged = mergeLines(stored, [line(1, '箱', 1), line(2, '箱', 1)], {
     ...rules,
-    toNewLine: added,
+    toNewLine,
   }) as GoodsLine[]
   expect(merged.map((each) => [each.value_num, each.sale_price])).toEqual([
     [2, undefined],

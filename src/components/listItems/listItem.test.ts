@@ -9,7 +9,8 @@ vi.mock('@/shell/messages', () => ({ toast }))
 const components = import.meta.glob<Component>('./*Item.vue', { eager: true, import: 'default' })
 
 /**
- * Renders the row `<NameItem>`. Returns its HTML, its text with a bar at the beginning and end of elements, and its tap handler.
+ * Renders a row with the component `incomeItem.vue` if `name` is 'income'. Returns its HTML, its text with a bar at the
+ * beginning and end of elements, and its tap handler.
  */
 async function renderRow(name: string, record: object, posSort?: number) {
   const prop = { income: 'incomeInfo', spend: 'spendInfo' }[name] ?? 'item'

@@ -35,8 +35,10 @@ export function trackRecord(page: Page, requestFields: Fields, record: Record<st
 }
 
 /**
- * Remembers the revisions of the rows in a list, for `callWithRevisions`. If another user has changed a row, `reload` loads
- * the list again. Without `reload`, the whole page is loaded again.
+ * Remembers the revisions of the rows in a list, for `callWithRevisions`.
+ * - `reload`: loads the list again. It's called after a conflict: another user has changed a row, and this user agrees to
+ *   reload.
+ * - Without `reload`, the whole page is reloaded instead.
  */
 export function trackRows(page: Page, rows: Record<string, any>[], reload?: () => unknown) {
   for (const { id, revision } of rows)

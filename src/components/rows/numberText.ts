@@ -34,8 +34,9 @@ export function normalizeNumber(
 export const maxNumberText = ({ digits, max = Infinity }: NumberLimits) => normalizeNumber(max, { digits })
 
 /**
- * Removes invalid characters and extra decimals from a number while the user types. Unfinished numbers such as `0.` or `-`
- * stay. A number above `max` becomes `max`.
+ * Removes invalid characters and extra decimals from a number while the user types. A number above `max` becomes `max`.
+ * - Unfinished numbers such as `0.` or `-` stay.
+ * - With `digits` 0, decimals stay, too. `normalizeNumber` cuts them when the input loses the focus.
  */
 export function limitTypedNumber(text: string, { digits = 2, max = Infinity }: NumberLimits = {}) {
   const halfWidth = toHalfWidth(text)

@@ -1,33 +1,43 @@
-import { onUnmounted, watch } from 'vue'
+import { type InjectionKey, inject, onUnmounted, provide, watch } from 'vue'
 import { getTodayStartDate } from '@/common/dates'
 
-const inputEvents = ['pointerdown', 'keydown', 'input']
+const inputEvents = ['pointerdown', 'click', 'keydown', 'input']
+const events = [...inputEvents, 'visibilitychange']
+const keepDateKey: InjectionKey<() => void> = Symbol('keepDate')
 
 /**
- * Updates the default date of a form that was left open overnight. When the user begins to fill in the form, `form.date`
- * becomes today. A date that the user has chosen stays.
- * - Call it when `form.date` contains the default date.
+ * Updates the default date of a form that was left open overnight. `form.date` becomes today when the app is shown again, at
+ * the latest at the first tap. As soon as the user has entered something or confirmed a date, `form.date` stays.
+ * - Call it in the setup of the form, when `form.date` contains the default date.
  * - `otherEntries`: returns what the user enters outside of `form`, such as `() => lines.rows`.
  */
 export function useDefaultDate(form: { date: string }, otherEntries: () => unknown = () => undefined) {
-  const defaultDate = form.date
+  let defaultDate = form.date
   if (!defaultDate) return
   // Defaults that arrive later, such as the account, change the form, too. The user's changes follow a tap or a key.
   let hasUserInput = false
-  const markInput = () => (hasUserInput = true)
-  const stopListening = () =>
-    inputEvents.forEach((name) => document.removeEventListener(name, markInput, true))
-  for (const name of inputEvents) document.addEventListener(name, markInput, true)
-  onUnmounted(stopListening)
+  let isUpdating = false
 
+  function updateDate({ type }: Event) {
+    hasUserInput ||= inputEvents.includes(type)
+    isUpdating = true
+    if (form.date === defaultDate) form.date = defaultDate = getTodayStartDate()
+    isUpdating = false
+  }
+  for (const name of events) document.addEventListener(name, updateDate, true)
+
+  function keepDate() {
+    stopWatching()
+    for (const name of events) document.removeEventListener(name, updateDate, true)
+  }
   const stopWatching = watch(
     () => [form, otherEntries()],
-    () => {
-      if (!hasUserInput) return
-      stopWatching()
-      stopListening()
-      if (form.date === defaultDate) form.date = getTodayStartDate()
-    },
-    { deep: true },
+    () => hasUserInput && !isUpdating && keepDate(),
+    { deep: true, flush: 'sync' },
   )
+  onUnmounted(keepDate)
+  provide(keepDateKey, keepDate)
 }
+
+/** Returns a function that date rows call when the user has confirmed a date, even if it is the one that they showed. */
+export const useKeepDate = () => inject(keepDateKey, () => {})

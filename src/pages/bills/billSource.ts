@@ -9,9 +9,10 @@ import { categoryFields, pickFields } from './billRequestFields'
 import type { BillSource } from './billEntrySides'
 
 /**
- * Fills in a new bill from the debt or expense claim that it pays. If loading fails, the bill doesn't change.
+ * Loads the debt or expense claim that a new bill pays, and copies its fields into `entry.form`. If loading fails, the bill
+ * doesn't change.
  * - `entry.declare_id`: id of the debt or expense claim.
- * - `source`: how to load a debt or expense claim, and which fields to copy.
+ * - `source`: the action that loads the debt or expense claim, and the fields to copy.
  */
 export async function loadBillSource(entry: BillEntry, source: BillSource) {
   const { service, action, idField, infoField } = source

@@ -21,7 +21,7 @@ export function useBillEntry(side: BillEntrySide) {
   const page = usePage()
   const { query } = page
   const queryNumber = (name: string) => Number(query[name]) || 0
-  const copy = query.copy === '1'
+  const isCopy = query.copy === '1'
   const isIncome = side.label === '收入'
 
   const form = useResultFields({ ...emptyBillForm(), is_need_invoice: companyProfile().is_need_invoice ?? 0 })
@@ -33,11 +33,11 @@ export function useBillEntry(side: BillEntrySide) {
     form,
     mode: 1 as const,
     id: queryNumber('id'),
-    isCopy: copy,
+    isCopy,
     isCorrection: !!query.correction,
     isSplit: false,
-    declare_id: copy ? 0 : queryNumber('declare_id'),
-    relation_type: copy ? 0 : queryNumber('relation_type'),
+    declare_id: isCopy ? 0 : queryNumber('declare_id'),
+    relation_type: isCopy ? 0 : queryNumber('relation_type'),
     locked: { payee: false, project: false },
     ready_money_switch: 0,
     total_torepaid_amount: 0,
@@ -88,7 +88,7 @@ export function useBillEntry(side: BillEntrySide) {
     if (!suggestsOffset || !(money > 0) || money >= Number(form.customer_balance)) return
     suggestsOffset = false
     const hasNoSource = !entry.declare_id && !entry.relation_type
-    if (hasNoSource && (!entry.id || copy)) form.is_receivablepayable_offset = 1
+    if (hasNoSource && (!entry.id || isCopy)) form.is_receivablepayable_offset = 1
   })
 
   /** Fills a new bill with today's date, the default project and the values in the page's query. */
@@ -101,21 +101,22 @@ export function useBillEntry(side: BillEntrySide) {
     if (Number(bill_payee_id) > 0) form.payee_id = bill_payee_id!
     if (bill_payee_name) form.payee_name = bill_payee_name
 
-    if (!entry.relation_type) return useDefaultDate(form)
     const source = queryNumber('bill_type') === side.bill_type ? side.sources[entry.relation_type] : undefined
     // If no related record is loaded, the user can still choose a project.
-    entry.locked = { payee: true, project: !!source || Number(form.project_id) > 0 }
+    if (entry.relation_type) entry.locked = { payee: true, project: !!source || Number(form.project_id) > 0 }
+    // The related record also determines the date.
     if (entry.declare_id && source) void loadBillSource(entry, source).then(deferResults())
+    else useDefaultDate(form, () => entry.attached)
   }
 
   /** Shows the loaded bill that is changed or copied. */
   function fill(bill: Record<string, any>) {
-    Object.assign(form, toBillForm(bill, side, copy))
+    Object.assign(form, toBillForm(bill, side, isCopy))
     defaults.fillCategoryDetails()
-    entry.isSplit = bill.is_merge_parent === 1 && !copy
-    if (!copy) entry.relation_type = Number(bill.relation_type) || 0
+    entry.isSplit = bill.is_merge_parent === 1 && !isCopy
+    if (!isCopy) entry.relation_type = Number(bill.relation_type) || 0
     entry.attached = splitAttachments(bill.attach_list)
-    const fromPettyCash = copy ? 0 : Number(bill.petty_cash_list?.[0]?.money) || 0
+    const fromPettyCash = isCopy ? 0 : Number(bill.petty_cash_list?.[0]?.money) || 0
     entry.total_torepaid_amount = fromPettyCash
     entry.ready_money_switch = fromPettyCash > 0 ? 1 : 0
     void entry.charge.showRecordCharge(bill)

@@ -86,14 +86,14 @@ export function useContractForm(side: ContractSide) {
     },
     custom,
     checks(form) {
-      const { warehouse, payee, date, lines: some, project, department } = headChecks(form, lines.rows)
+      const { warehouse, payee, date, lines: linesCheck, project, department } = headChecks(form, lines.rows)
       const hasEnteredAmount = Number(form.contract_amount_type) === 2
       return isDelivery
         ? [
             warehouse,
             payee,
             date,
-            some,
+            linesCheck,
             project,
             department,
             [!lines.rows.some(hasQuantity), '交付数量不能为0'],
@@ -102,7 +102,7 @@ export function useContractForm(side: ContractSide) {
             payee,
             date,
             [hasEnteredAmount && !(Number(form.total_amount) > 0), '请输入合同金额'],
-            some,
+            linesCheck,
             project,
             department,
           ]

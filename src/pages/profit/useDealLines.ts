@@ -7,12 +7,13 @@ import { type ProfitConfig, getQueriedDeal, canEditProfit } from './profitConfig
 type Line = Record<string, any>
 
 /**
- * Loads the lines of the order or contract in the page's query, to edit their costs or commissions.
- * - `lines` is a ref with the lines.
- * - `record` is the loading state for `<RecordGate>`.
- * - `canEdit` says whether the user may edit the lines.
- * - `saveOptions` are the options with which `useSave` saves all lines.
- * - `idFields` and `exists` come from `getQueriedDeal`.
+ * Loads the lines of the order or contract in the page's query, to edit their costs or commissions. Returns:
+ * - `lines`: a ref with the lines.
+ * - `record`: the loading state for `<RecordGate>`.
+ * - `canEdit`: whether the user may edit the lines.
+ * - `saveOptions`: the options with which `useSave` saves all lines.
+ * - `idFields`: the id of the order or contract as a request field, such as `{ salesId: '7' }`.
+ * - `exists`: false if the page's query contains no id.
  */
 export function useDealLines(config: ProfitConfig) {
   const { deal, idFields, exists } = getQueriedDeal(config, usePage().query)

@@ -97,8 +97,8 @@ export const loanStatusOptions: [number, string][] = [
   [3, '已审核'],
 ]
 /** Returns the filter menus for a list of employee loans or petty cash: category and approval status. */
-export const loanFilterMenus = ({ categoryMenuTitle: title, categories }: LoanConfig) => [
-  filterMenu(title, 'category_id', [-1, '全部'], ...categories),
+export const loanFilterMenus = ({ categoryMenuTitle, categories }: LoanConfig) => [
+  filterMenu(categoryMenuTitle, 'category_id', [-1, '全部'], ...categories),
   filterMenu('全部状态', 'status', [-1, '全部状态'], ...loanStatusOptions),
 ]
 

@@ -11,7 +11,7 @@ import { pettyCash } from '../../records/money/loans'
 import { openShop } from '../trade/shop.testing'
 
 // Runs random actions on contracts, on orders that deliver them and on their bills and debts; many are refused. After each,
-// the remaining quantities and amounts have to agree with the records.
+// the remaining quantities and amounts have to match the records.
 
 const sides = Object.values(tradeSides)
 const capitalize = (name: string) => name[0]!.toUpperCase() + name.slice(1)

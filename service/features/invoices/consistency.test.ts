@@ -10,7 +10,7 @@ import { tradeSides } from '../../records/deals/tradeSides'
 import { openShop } from '../trade/shop.testing'
 
 // Runs random actions on bills, debts, orders, contracts, settlements and invoices; many are refused. After each, the
-// amounts to be invoiced have to agree with the records.
+// amounts to be invoiced have to match the records.
 
 const types = [1, 2] as const
 const closeToSum = (sum: number) => expect.closeTo(sum, 4)
@@ -48,34 +48,40 @@ function openInvoices(seed: number) {
   const some = (name: string) => one(book.all(kinds.get(name)!)) as Reply | undefined
 
   function bill(type: 1 | 2, more: object = {}) {
-    const { bills, billCategory: billType } = tradeSideOf(type)
+    const { bills, billCategory } = tradeSideOf(type)
     finance(`Save${word(bills.kind.name)}`, {
       ...common(),
       money: money(100) * one([1, 1, 1, -1]),
       [bills.dateField]: `2026-03-0${1 + upTo(9)}`,
-      category_id: typed(billType[0]),
+      category_id: typed(billCategory[0]),
       paytype_id,
       is_receivablepayable_offset: one([0, 0, 1]),
       ...more,
     })
   }
   function saveDebt(type: 1 | 2, more: object = {}) {
-    const { debts, debtCategory: debtType } = tradeSideOf(type)
+    const { debts, debtCategory } = tradeSideOf(type)
     finance(`Save${word(debts.kind.name)}`, {
       ...common(),
       amount: money(100) * one([1, 1, 1, -1]),
       date: `2026-03-0${1 + upTo(9)}`,
-      category_id: typed(debtType[0]),
+      category_id: typed(debtCategory[0]),
       ...more,
     })
   }
   function sell(type: 1 | 2) {
-    const { name, idField: id, priceField: price } = tradeSideOf(type)
+    const { name, idField, priceField } = tradeSideOf(type)
     const head = { op_type: one([1, 1, 2]), payee_id: one(parties), warehouse_id, date: '2026-03-10' }
-    const product_data = [{ id: 0, product_id: pot, unit: '个', quantity: 1 + upTo(4), [price]: 10 }]
+    const product_data = [{ id: 0, product_id: pot, unit: '个', quantity: 1 + upTo(4), [priceField]: 10 }]
     const made = stock(`Save${word(name)}`, { ...head, product_data }).id
     const { is_need_invoice } = common()
-    stock(`${word(name)}Payment`, { [id]: made, amount: 10, paytype_id, date: '2026-03-10', is_need_invoice })
+    stock(`${word(name)}Payment`, {
+      [idField]: made,
+      amount: 10,
+      paytype_id,
+      date: '2026-03-10',
+      is_need_invoice,
+    })
   }
   function saveContract(type: 1 | 2) {
     const { contract_type } = tradeSideOf(type).contract
@@ -99,7 +105,7 @@ function openInvoices(seed: number) {
   }
   /** Edits, approves, revokes or deletes a bill, debt or order, or settles a debt with a bill. */
   function change(type: 1 | 2) {
-    const { bills, debts, name, idField: key } = tradeSideOf(type)
+    const { bills, debts, name, idField } = tradeSideOf(type)
     const [paid, owed, order] = [bills.kind.name, debts.kind.name, name].map(some)
     const [ofBill, ofDebt] = [word(bills.kind.name), word(debts.kind.name)]
     const decision = { auditType: one([1, 1, 2]) }
@@ -111,8 +117,8 @@ function openInvoices(seed: number) {
       () => finance(`Audit${ofDebt}`, { [debts.idField]: owed?.id, ...decision }),
       () => finance(`Delete${ofBill}`, { [bills.idField]: paid?.id }),
       () => finance(`Delete${ofDebt}`, { [debts.idField]: owed?.id }),
-      () => stock(`Revoke${word(name)}`, { [key]: order?.id }),
-      () => stock(`Delete${word(name)}`, { [key]: order?.id }),
+      () => stock(`Revoke${word(name)}`, { [idField]: order?.id }),
+      () => stock(`Delete${word(name)}`, { [idField]: order?.id }),
       () =>
         finance(type === 1 ? 'ReceiveDebtByIncome' : 'PayDebtByExpenditure', {
           [`${paid ? bills.kind.name : ''}_id`]: paid?.id,

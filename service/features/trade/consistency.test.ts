@@ -11,8 +11,8 @@ import { pettyCash } from '../../records/money/loans'
 import { openShop } from './shop.testing'
 import { type TradeSide, parseOpType, tradeSides } from '../../records/deals/tradeSides'
 
-// Runs random actions on sales and purchases in random order; many are refused. After each, documents, ledgers and records
-// have to agree.
+// Runs random actions on sales and purchases in random order; many are refused. After each, the documents have to match
+// the ledgers.
 
 const sides = Object.values(tradeSides)
 /** Converts a kind for action names, such as SaveSales or DeleteIncome. */
@@ -60,21 +60,21 @@ function openTrade(seed: number) {
   const advanceTotals = { sales: 0, purchase: 0 }
   let serials = 0
 
-  const infoOf = ({ name, idField: key }: TradeSide, id: number): Reply =>
-    stock(`Get${capitalize(name)}Info`, { [key]: id })[`${name}Info`]
+  const infoOf = ({ name, idField }: TradeSide, id: number): Reply =>
+    stock(`Get${capitalize(name)}Info`, { [idField]: id })[`${name}Info`]
   const save = ({ name }: TradeSide, fields: object) => {
     const { id } = stock(`Save${capitalize(name)}`, fields)
     if (!ids[name].includes(id)) ids[name].push(id)
   }
   const money = (most: unknown) => upTo(Math.max(0, Math.round(Number(most) * 100)) + 1) / 100
-  const line = ({ name, priceField: price }: TradeSide) => {
+  const line = ({ name, priceField }: TradeSide) => {
     const product_id = one(goods)
     return {
       id: 0,
       product_id,
       unit: product_id === soil ? one(['个', '箱']) : '个',
       quantity: 1 + upTo(5),
-      [price]: money(30),
+      [priceField]: money(30),
       tax_rate: one([0, 13]),
       bill_id: name === 'purchase' && upTo(3) === 0 ? one(purchaseListIds) : 0,
     }
@@ -153,24 +153,24 @@ function openTrade(seed: number) {
       ...Object.fromEntries(fields),
     })
   }
-  function remove({ name, idField: key }: TradeSide, id: number) {
-    stock(`Delete${capitalize(name)}`, { [key]: id })
+  function remove({ name, idField }: TradeSide, id: number) {
+    stock(`Delete${capitalize(name)}`, { [idField]: id })
     ids[name].splice(ids[name].indexOf(id), 1)
   }
   /** Books a payment for the debt of a closed document. */
   function settleDebt(side: TradeSide, id: number) {
     const [debt] = infoOf(side, id)[side.replyLists.debts]
     if (!debt) return
-    const { kind, idField: key, dateField: date } = side.bills
+    const { kind, idField, dateField } = side.bills
     const bill = ask(`FinanceService.Save${capitalize(kind.name)}`, {
       ...paid(side),
       money: one([debt.amount_balance, money(debt.amount_balance), Number(debt.amount_balance) + 7]),
       payee_id: debt.payee_id,
       relation_id: debt.id,
       relation_type: 1,
-      [date]: '2026-03-12',
+      [dateField]: '2026-03-12',
     })
-    undos.push(() => ask(`FinanceService.Delete${capitalize(kind.name)}`, { [key]: bill.id }))
+    undos.push(() => ask(`FinanceService.Delete${capitalize(kind.name)}`, { [idField]: bill.id }))
   }
   /** Tries to settle the debt with a bill of the same document. The bill has paid for the document already. */
   function payTwice(side: TradeSide, id: number) {
@@ -232,10 +232,10 @@ function openTrade(seed: number) {
     warehouses[1] = book.save(warehouse, { warehouse_name: `门店${warehouse_id}` }).id
     book.save(product, { vice_unit_ratio1: one([12, 24]) }, soil)
   }
-  const decide = ({ name, idField: key }: TradeSide, id: number) =>
-    stock(`Audit${capitalize(name)}`, { [key]: id, auditType: one([1, 1, 2]) })
-  const revoke = ({ name, idField: key }: TradeSide, id: number) =>
-    stock(`Revoke${capitalize(name)}`, { [key]: id })
+  const decide = ({ name, idField }: TradeSide, id: number) =>
+    stock(`Audit${capitalize(name)}`, { [idField]: id, auditType: one([1, 1, 2]) })
+  const revoke = ({ name, idField }: TradeSide, id: number) =>
+    stock(`Revoke${capitalize(name)}`, { [idField]: id })
   const remark = ({ name }: TradeSide, id: number) =>
     stock('SaveRemark', { data_id: id, data_type: name === 'sales' ? 1 : 2, date: `2026-03-1${upTo(5)}` })
   const undo = () => undos.length && one(undos)()
@@ -282,7 +282,7 @@ function openTrade(seed: number) {
     const boughtIds: number[] = []
     let expectedMoney = 0
     for (const side of sides) {
-      const { name, replyLists: lists, debts, advances } = side
+      const { name, replyLists, debts, advances } = side
       const direction = name === 'sales' ? 1 : -1
       const all = ids[name].map((id) => infoOf(side, id))
       const way = ({ op_type }: Reply) => (op_type === 1 ? 1 : -1)
@@ -290,7 +290,7 @@ function openTrade(seed: number) {
         const { order_no, total_amount, amount, amount_balance, written_off, set_off } = document
         const settled = Number(amount) + Math.abs(Number(written_off)) + Number(set_off)
         expect(settled + Number(amount_balance), order_no).toEqual(closeToSum(Number(total_amount)))
-        const through = [...document[lists.bills], ...document[lists.advances]] as Reply[]
+        const through = [...document[replyLists.bills], ...document[replyLists.advances]] as Reply[]
         expect(way(document) * Number(amount), `${order_no}: paid`).toEqual(
           closeToSum(sumBy(through, (row) => row.amount)),
         )
@@ -310,8 +310,8 @@ function openTrade(seed: number) {
         }
       }
       const closed = all.filter(({ order_status, audit_status }) => order_status === 2 && audit_status === 3)
-      const received = sumBy(all, (each) => sumBy(each[lists.bills] as Reply[], ({ amount }) => amount))
-      const used = sumBy(all, (each) => sumBy(each[lists.advances] as Reply[], ({ amount }) => amount))
+      const received = sumBy(all, (each) => sumBy(each[replyLists.bills] as Reply[], ({ amount }) => amount))
+      const used = sumBy(all, (each) => sumBy(each[replyLists.advances] as Reply[], ({ amount }) => amount))
       expect(
         sumBy(closed, (each) => way(each) * each.amount),
         `${name}: settled`,
