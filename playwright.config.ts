@@ -2,8 +2,8 @@ import { defineConfig } from '@playwright/test'
 import { findBrowser } from './scripts/browser.mjs'
 
 /**
- * What the browser leaves out. The first two draw a part of its window that nobody sees, and took half of its time; the
- * others are the test runner's own list, which this one replaces.
+ * Browser features that are switched off. The first two render parts of the browser window that tests don't need, and took
+ * half of the time. The others are the defaults of Playwright, which this list replaces.
  */
 const unused = [
   'WebUIOmniboxPopup',
@@ -31,7 +31,7 @@ export default defineConfig({
   workers: 4,
   forbidOnly: !!process.env.CI,
   retries: process.env.CI ? 1 : 0,
-  // Generous, for a machine that is busy with other things.
+  // Long enough for a machine that is busy with other work.
   timeout: 90_000,
   expect: { timeout: 15_000 },
   reporter: process.env.CI ? 'line' : 'list',

@@ -17,12 +17,12 @@ const names: Plugin = {
   watchChange: (_, { event }) => void (event !== 'update' && generateTypes()),
 }
 
-/** The styles of a component, of a package or of a file by itself. */
+/** Matches stylesheets, also those of packages and components. */
 const styles = { id: /\.css($|\?)/ }
 
 /**
- * The icon font comes inside the styles, which a page waits for; as a file of its own nothing does. Like all that changes
- * what a file holds, this comes before the file is named by it: phones keep a name's content for good.
+ * Moves the icon font out of the stylesheet into a file of its own, because pages wait for stylesheets. It runs before file
+ * names are hashed, since phones cache a file by its name forever.
  */
 const iconFont: Plugin = {
   name: 'icon-font',
@@ -38,7 +38,7 @@ const iconFont: Plugin = {
   },
 }
 
-/** The styles come after what `index.html` shows by itself, which doesn't wait for them then. */
+/** Moves the stylesheet behind the content of `index.html`, so that this content is shown without waiting for it. */
 const stylesLast: Plugin = {
   name: 'styles-last',
   transformIndexHtml: {
@@ -50,7 +50,7 @@ const stylesLast: Plugin = {
   },
 }
 
-/** What holds below a width is written as phones of 2022 understand it, the smallest among them. */
+/** Replaces `width < 360px` in media queries, which browsers of 2022 don't support. */
 const narrowScreens: Plugin = {
   name: 'narrow-screens',
   apply: 'build',
@@ -61,9 +61,9 @@ const narrowScreens: Plugin = {
 }
 
 /**
- * All that a page's code imports is fetched before any of it is imported. Once an import has failed, as in a dead spot, most
- * browsers ask no server for that file again until the whole app is loaded anew. While the app starts nobody has entered
- * anything yet: then the imports themselves are the fetching, which is sooner.
+ * Downloads all files that a page needs before it imports them. If an import fails because of the network, most browsers
+ * don't try that file again until the app is reloaded. During the start of the app, files are imported directly, which is
+ * faster.
  */
 const fetchFirst: Plugin = {
   name: 'fetch-first',
@@ -87,8 +87,8 @@ const fetchFirst: Plugin = {
 }
 
 /**
- * Code is compressed once, here, and not for every phone that asks for it. What is written last says that all is there: a
- * full disk or the end of the process may leave any part of a build, which would be taken for the app.
+ * Compresses the files once, instead of for each request. The file `whole` is written last and marks a complete build: a
+ * full disk or a killed process can leave an incomplete one.
  */
 const compressed: Plugin = {
   name: 'compressed',
@@ -103,7 +103,7 @@ const compressed: Plugin = {
 }
 
 export default defineConfig({
-  // Templates use Vant's components (<van-button>) as they are; each brings its own styles along.
+  // Vant's components are used in templates without an import. Their styles are loaded with them.
   plugins: [
     vue(),
     components({ dirs: [], dts: false, resolvers: [VantResolver()] }),
@@ -117,12 +117,12 @@ export default defineConfig({
   define: { __APP_VERSION__: JSON.stringify(app.version) },
   resolve: { alias: { '@': fileURLToPath(new URL('./src', import.meta.url)) } },
   server: { port: 8401, proxy: { '^/(\\w+\\.ashx|files/|amap/)': { target: service } } },
-  // DIST: another place for the built app, for several people at work in one tree.
+  // `DIST` sets another output folder, so that several people can build in one working tree.
   build: {
     target: ['es2022', 'ios15.4'],
     modulePreload: {
       polyfill: false,
-      // Also what imports nothing itself is fetched first.
+      // Also preloads files that have no imports themselves.
       resolveDependencies: (file, all, { hostType }) => (all.length || hostType === 'html' ? all : [file]),
     },
     chunkSizeWarningLimit: 700,
@@ -131,7 +131,7 @@ export default defineConfig({
     rolldownOptions: {
       checks: { bundlerTimings: false },
       output: {
-        // What many pages share travels in a few files: over a slow network each request costs more than its bytes.
+        // Code that many pages share is bundled into a few files, because each request takes time on a slow network.
         codeSplitting: {
           groups: [
             { name: 'start', tags: ['$initial'], priority: 2 },

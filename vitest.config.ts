@@ -7,7 +7,7 @@ export default mergeConfig(
   defineConfig({
     test: {
       include: ['{src,service}/**/*.test.ts'],
-      // Windows lets nobody exchange open files, and knows no signals: what these try can't happen there.
+      // These tests replace open files or send signals, which Windows doesn't support.
       exclude: process.platform === 'win32' ? ['service/{main,core/databaseFile,core/walGuard}.test.ts'] : [],
       pool: 'threads',
       testTimeout: 180_000,

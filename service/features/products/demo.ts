@@ -37,7 +37,7 @@ function barcode(number: number): string {
   return digits + ((10 - (sum % 10)) % 10)
 }
 
-/** Name, specification, category, unit, sale price, purchase price, stock in the main warehouse and in the shop. */
+/** Name, spec, category, unit, sale price, purchase price, stock in the main warehouse and in the shop. */
 type Row = [string, string, string, string, number, number, number, number, object?]
 const goods: Row[] = [
   [

@@ -27,7 +27,7 @@ interface LineTextOptions {
 }
 
 /**
- * Returns the texts that a form shows for a line of goods, such as specification, price, quantity and amount. Without
+ * Returns the texts that a form shows for a line of goods, such as spec, price, quantity and amount. Without
  * `canSeeAmounts`, prices and amounts are left out. `gap` is the text between quantity and unit.
  */
 export function pricedLineTexts(

@@ -7,7 +7,7 @@ interface PackageItem {
 }
 
 /**
- * Returns the texts for a row with a product or service of a member's package: specification, unit, price and uses. `uses`
+ * Returns the texts for a row with a product or service of a member's package: spec, unit, price and uses. `uses`
  * is how often the member can use the product or service.
  */
 export const packageItemTexts = (
