@@ -206,8 +206,8 @@ export function approvalActions<const N extends ApprovalActionNames>(
 }
 
 /**
- * Combines several sets of actions into one set. For each request, `choose` returns the set that handles the request. All
- * sets need the same action names. Pass any of the sets as `anySet`.
+ * Combines several sets of actions into one set. For each request, `choose` returns the set that handles the request.
+ * - `anySet`: any of the sets, since all need the same action names. The result has the `access` of these actions.
  *
  *     selectActions(loans, ({ loan_type }) => (loan_type === '2' ? pettyCash : loans))
  */

@@ -11,8 +11,10 @@ const parsePairs = (seen = '') =>
 export const readSeenRevisions = ({ seen }: RequestFields) => (seen ? new Map(parsePairs(seen)) : undefined)
 
 /**
- * Builds the reply field `seen`: ids and current revisions of records, such as '1005:3,1008:1'. These are the records in the
- * request's `seen`, and the record that the request has created (`createdId`). Returns {} if the request has no `seen`.
+ * Builds the reply field `seen`: record ids with their current revisions, such as '1005:3,1008:1'. Returns {} if the request
+ * has no `seen`. The field contains:
+ * - the records in the request's `seen`
+ * - `createdId`: the record that the request has created, 0 if none
  */
 export function buildSeenField(db: Db, { seen }: RequestFields, createdId = 0): { seen?: string } {
   if (seen === undefined) return {}

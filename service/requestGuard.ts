@@ -3,7 +3,10 @@ import type { HttpBindings } from '@hono/node-server'
 import type { Context as Http, MiddlewareHandler } from 'hono'
 import { longText, refuse, type RequestFields } from './core'
 
-/** Returns the host names in a list that is separated by spaces, commas or semicolons. Whole URLs are accepted, too. */
+/**
+ * Returns the host names in a list that is separated by spaces, commas or semicolons. Whole URLs are accepted, too. Throws
+ * an error if a name is invalid.
+ */
 export const parseHostNames = (list: string): string[] =>
   list
     .split(/[\s,，;；]+/)
@@ -11,8 +14,8 @@ export const parseHostNames = (list: string): string[] =>
     .map((name) => new URL(name.includes('://') ? name : `https://${name}`).hostname)
 
 /**
- * Creates middleware that only accepts requests to known hosts: this machine and `allowedHosts`. Requests that come from a
- * web page of another host are rejected, too. `log` gets a line about each rejected host.
+ * Creates middleware that only accepts requests to known hosts: this machine and `allowedHosts`. Rejects requests from web
+ * pages of other hosts, too, unless `allowedHosts` contains the page's host. `log` gets a line about each rejected host.
  */
 export function checkHostAndOrigin(allowedHosts: string[], log: (line: string) => void): MiddlewareHandler {
   const knownHosts = new Set(['127.0.0.1', 'localhost', '[::1]', ...allowedHosts])
@@ -82,8 +85,9 @@ function parseJsonList(text: string): object | undefined {
 }
 
 /**
- * Returns the client's address, by which failed sign-ins are counted. If a proxy on this machine has forwarded the request,
- * this is the address in `X-Forwarded-For`. Without `allowedHosts`, the header is ignored.
+ * Returns the client's IP address, by which failed sign-ins are counted. An IPv6 address is shortened to its network. If a
+ * proxy on this machine has forwarded the request, the address comes from `X-Forwarded-For`. Without `allowedHosts`, the
+ * header is ignored.
  */
 export function getClientAddress(http: Http, allowedHosts: string[]): string {
   const direct = parseAddress((http.env as Partial<HttpBindings>)?.incoming?.socket.remoteAddress ?? '')

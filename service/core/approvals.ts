@@ -324,7 +324,8 @@ export const canDecideRevocation = (approval: Approval | undefined, user: number
   !!approval?.revocation && isApprover(approval, user)
 
 /**
- * Returns which users still have to decide on a record, as rows for the table `awaited`. Returns [] if nobody has to.
+ * Returns a row `{ code, user_id, now }` for each user who still has to decide on a record. The rows are for the table
+ * `awaited`. Returns [] if nobody has to decide.
  * - `code`: the kind's `approvalCode`. For a requested revocation, its `revocationCode`.
  * - `now`: 1 if it is the user's turn, 0 if other approvers have to decide first.
  */

@@ -138,9 +138,9 @@ function parseId(value: unknown, name: string): number {
 }
 
 /**
- * Defines a field that contains the id of another record. `Book.save` checks that this record exists, and stores its name in
- * the field beside the id: `payee_name` for `payee_id`. The `options` say what happens when the other record is deleted or
- * renamed.
+ * Defines a field that contains the id of another record, or 0 for none. `Book.save` checks that this record exists, and
+ * stores its name in the field beside the id: `payee_name` for `payee_id`. The `options` say what happens when the other
+ * record is deleted or renamed, and which values aren't ids.
  *
  *     idOf('counterparty')                // a record of this kind
  *     idOf('category.sponsor')            // a record of this kind and type
@@ -159,10 +159,11 @@ export function idOf(
 }
 
 /**
- * Defines a field that shows the record's balance in a ledger, such as the stock of a product.
+ * Defines a field that shows a balance from a ledger, such as the stock of a product.
  * - `measure`: 'amount' is in yuan, after handling charges. 'quantity' is a number of goods, uses or hours.
- * - `flow`: code of the postings that count. By default, all count.
- * - `itemField`: name of the field with the id of another record, such as 'debt_id'. The balance of that record is shown.
+ * - `flow`: only postings with this code count. By default, all postings count.
+ * - `itemField`: shows the balance of another record. This is the name of the field with its id, such as 'debt_id'. By
+ *   default, the field shows the balance of its own record.
  */
 export const fromLedger = (
   ledger: string,

@@ -36,8 +36,9 @@ const balanceSubquery = (
 
 /**
  * Returns the SQL expression for a ledger field, such as the stock of a product, in a query of the table `records`.
- * - `book` is the book that runs the query. In a restricted book, postings that the user can't see are left out.
- * - `party` limits the balance to one counterparty or warehouse.
+ * - The value is in yuan, or in units for quantities.
+ * - `book`: the book that runs the query. In a restricted book, postings that the user can't see are left out.
+ * - `party`: limits the balance to one counterparty or warehouse.
  */
 export function ledgerFieldSql(
   kind: Kind,

@@ -64,8 +64,8 @@ export function defineLedger(
 }
 
 /**
- * Returns a rule for `defineLedger` that refuses to lower a balance below 0. A balance that is already negative may rise,
- * but not fall.
+ * Returns a rule for `defineLedger` that refuses to lower a balance below 0. If a balance is already negative, it can't be
+ * lowered further.
  * - `message`: the text of the refusal, or a function that returns this text.
  */
 export const notBelow0 =
@@ -83,9 +83,10 @@ const overSettledAmount = ({ amount, own }: BalanceState) => {
 }
 
 /**
- * Returns a rule for `defineLedger` that refuses to settle more than the amount of a debt.
- * - `title`: the name of the debt in messages, such as "应收款".
- * - `loweredMessage`: returns the message if a debt is lowered below its settled amount. `settled` is that amount.
+ * Returns a rule for `defineLedger` that refuses to settle more than the amount of a debt. There are two cases:
+ * - More is settled than the open amount. The message contains `title`, the name of the debt, such as "应收款".
+ * - The debt is lowered below its settled amount. `loweredMessage` returns the message. Its parameter `settled` is the
+ *   settled amount as a text.
  */
 export const notOverSettled =
   (
@@ -113,11 +114,12 @@ interface PendingCheck {
 const pendingChecks = new WeakMap<Db, Map<string, PendingCheck>>()
 
 /**
- * Checks a changed balance at the end of the current transaction, by the rule of its ledger. Call it for each posting.
+ * Schedules the check of a changed balance by the rule of its ledger. The check runs at the end of the current transaction.
+ * Call this function for each posting.
  * - `recordId`: the record that has made the posting.
- * - `change`: the balance (`ledger`, `item`, `party`), and how much the posting changes it.
- * - `change.amount`: in cents, before the handling charge. The function subtracts `change.charge` itself.
- * - `change.quantity`: in millionths.
+ * - `change.ledger`, `item` and `party`: the balance.
+ * - `change.amount`: the change in cents, before the handling charge `change.charge` is subtracted.
+ * - `change.quantity`: the change in millionths.
  */
 export function scheduleBalanceCheck(
   book: Book,

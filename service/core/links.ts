@@ -12,13 +12,14 @@ export interface LinkedRecord {
 }
 
 /**
- * Returns the records that are linked to a record, newest first. Leaves out records that the user can't see.
+ * Returns the records that are linked to a record, newest first, as objects `{ kind, record, … }`. Leaves out records that
+ * the user can't see. Deleted records are found only if this record itself is deleted.
  *
- * `columnOrLedger` is the link, which is followed in both directions:
- * - A column with ids, such as 'owner_id': finds the records whose column contains this record's id, and the record whose
- *   id this record has in the column.
+ * `columnOrLedger` is the type of link:
+ * - A column with ids, such as 'owner_id': finds the records that point to this record, and the one that this record
+ *   points to.
  * - A ledger, such as 'receivable': finds the records that have changed this record's balance, and the records whose
- *   balance this record has changed.
+ *   balance this record has changed. `amount` is the change, in yuan.
  *
  * `kindNames`: only records of these kinds are returned, by default records of all kinds.
  *

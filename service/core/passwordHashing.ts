@@ -51,8 +51,10 @@ export function hashSecret(secret: string): string {
 }
 
 /**
- * Returns whether a secret matches `storedHash`, which `hashSecret` has returned. For an unknown user, leave out
- * `storedHash` and pass the `loginName` that was entered: the attempt takes equally long and counts as failed.
+ * Returns whether a secret is right, by `storedHash`, the result of `hashSecret`.
+ * - For an unknown user, leave out `storedHash` and pass the `loginName` that was entered. The result is false, and the
+ *   attempt takes as long as one for a known user.
+ * - After several wrong secrets within `runWithHashing`, throws a refusal for up to a minute, even if the secret is right.
  */
 export function verifySecret(secret: string, storedHash?: string, loginName = ''): boolean {
   const [salt = '', hash = ''] = (storedHash ?? `${'0'.repeat(32)}:${'0'.repeat(64)}`).split(':')
@@ -127,10 +129,12 @@ async function computeHash({ secret, salt }: HashPending): Promise<Buffer> {
 }
 
 /**
- * Resolves with the result of `action`, which may call `hashSecret` and `verifySecret`. Doesn't block other requests.
- * - Each new hash interrupts `action` with an error, and then runs it again from the start. So `action` must not catch
+ * Runs `action`, and resolves with its result. `action` may call `hashSecret` and `verifySecret` without blocking other
+ * requests.
+ * - Each new hash interrupts `action` with an error, and `action` runs again from the start. So `action` must not catch
  *   unknown errors, and has to make its changes in a transaction.
- * - `address`: the client's address. After several wrong secrets, further attempts from there are refused for a while.
+ * - `address`: the client's address. After several wrong secrets for one user, further attempts for this user from this
+ *   address are refused for up to a minute.
  * - `rateLimits`: counts the wrong secrets. Pass the same map to all calls.
  */
 export async function runWithHashing<T>(

@@ -68,8 +68,9 @@ interface PostingContext {
  * Replaces the postings of a record in the ledgers with `effects`. Returns whether anything has changed. Each change of a
  * balance is logged with one of these operations:
  * - '新增' (added): the record had no postings before.
- * - '修改' (changed): the record had other postings before.
- * - `reason`: the record has no postings any more, or `reason` is '重算' (recalculated).
+ * - '修改' (changed): the record had postings before, and still has some.
+ * - `reason`: the record has no postings any more.
+ * With the `reason` '重算' (recalculated), every change is logged as '重算', and the balance rules aren't checked.
  */
 export function postEffects(context: PostingContext, effects: Effect[], reason: PostingReason): boolean {
   const { record, date, user_id, time } = context

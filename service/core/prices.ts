@@ -51,7 +51,8 @@ export function updatePriceHistory(db: Db, bookId: number, kind: Kind, record: S
 
 /**
  * Sets the purchase prices of products to the latest prices in the price history.
- * - `areCleared`: true if the history has changed because records were cleared. Products then keep their prices.
+ * - `areCleared`: true if prices are missing in the history because records were cleared. Products that have a price then
+ *   keep it.
  */
 export function updateProductPrices(
   book: Book,

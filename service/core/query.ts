@@ -80,10 +80,9 @@ const periodLengths = { day: 10, month: 7, year: 4 }
 const isPeriod = (by: PropertyKey): by is keyof typeof periodLengths => Object.hasOwn(periodLengths, by)
 
 /**
- * Returns the SQL query for `Book.sumsBy`, as `{ text, values }`. It sums `sumFields` over approved records, grouped by
- * `groupBy`.
- * - A bill can be split over several accounts or categories. Its parts are counted separately if `groupBy` or `query.where`
- *   uses the account or category.
+ * Returns the SQL query for `Book.sumsBy`, as `{ text, values }`. The query sums `sumFields` over approved records, grouped
+ * by `groupBy`. If a bill is split over several accounts or categories, its parts are summed separately when `groupBy` or
+ * `query.where` uses the account or category.
  */
 export function buildSumsQuery<S extends Shape>(
   book: QueriedBook,

@@ -275,10 +275,10 @@ function updateReferencingRecords(
 
 /**
  * Replaces the references to the record `id` in all records, for example when two warehouses are merged. Calls
- * `change(object, key)` for each reference, to replace these fields:
- * - `object[key]`: the id.
- * - `object[nameFieldFor(key)]`: the name, if the object has this field.
- * The changed records need no new approval.
+ * `change(object, key)` for each reference, and then stores the changed records. They need no new approval. `change` has to
+ * assign:
+ * - `object[key]`: the new id.
+ * - `object[nameFieldFor(key)]`: the new name, if the object has this field.
  */
 export function rewriteReferences(
   book: Book,

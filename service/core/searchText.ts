@@ -24,8 +24,11 @@ const documentNumberOrDash = /([a-z]{2}\d{2,8}-\d{3,})|-/g
 const digitsToLetters = (text: string) => text.replace(/\d/g, (digit) => 'ABCDEFGHIJ'[Number(digit)]!)
 
 /**
- * Prepares a keyword for a search: `toSearchText(values).includes(toSearchTerm(keyword))`. Dashes are ignored, except for
- * numbers of up to four digits: '50' doesn't find 'XS260315-0001'.
+ * Prepares a keyword for a search: `toSearchText(values).includes(toSearchTerm(keyword))`. An empty keyword finds
+ * everything.
+ *
+ * Dashes are ignored. Only the dash in a document number separates short numbers (up to four digits): '50' doesn't find
+ * 'XS260315-0001'.
  */
 export function toSearchTerm(keyword = ''): string {
   const words = keyword.replace(/。\s*$/, '')

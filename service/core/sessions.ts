@@ -24,8 +24,8 @@ export const setPassword = (db: Db, userId: number, digest: string) =>
   void sql(db, 'insert or replace into passwords values (?, ?)').run(userId, hashSecret(digest))
 
 /**
- * Returns whether a user's password is right. After several wrong passwords, further attempts are refused for up to a
- * minute.
+ * Returns whether a user's password is right. After several wrong passwords, throws a refusal for up to a minute, even if
+ * the password is right.
  * - `userId`: 0 if no user has the login name that was entered
  * - `digest`: the MD5 digest of the entered password
  * - `loginName`: the entered login name. Needed only at a sign-in, to count failed attempts with unknown names.
@@ -72,8 +72,8 @@ function getUserWithRights(companyRecords: Book, id: number): User {
 }
 
 /**
- * Returns a user together with his company, or undefined if he has been deleted. Changes to the company's records are dated
- * `now`.
+ * Returns a user and his company, or undefined if the user doesn't exist or is deleted.
+ * - `now`: the current time. It is stored with all changes that are made through `company`.
  */
 export function personById(db: Db, id: number, now: string): Person | undefined {
   const query = "select book from records where id = ? and kind = 'user' and deleted = 0"
@@ -119,8 +119,8 @@ export function requireActiveUser({ user }: Person): void {
 }
 
 /**
- * Returns the user of a session. Throws a refusal if the session is invalid or the user is disabled. Changes to the
- * company's records are dated `now`.
+ * Returns the user of a session, and his company. Throws a refusal if the session is invalid or the user is disabled.
+ * - `now`: the current time. It is stored with all changes that are made through `company`.
  */
 export function authenticate(
   db: Db,
@@ -144,8 +144,8 @@ export const accessibleBooks = ({ user, company }: Person) =>
     .filter((book) => user.user_type === 1 || user.rights[book.id] !== undefined)
 
 /**
- * Returns the account book with the id `bookId`, or by default the book that the user opened last. Throws a refusal if he
- * may not open the book.
+ * Returns the account book with the id `bookId`. Throws a refusal if the user may not open this book. Without `bookId`,
+ * returns the book that he opened last, or another one if he may no longer open that book.
  */
 export function selectBook(
   person: Person,

@@ -27,8 +27,8 @@ function readHeaderBytes(handle: number): Buffer {
 const signatureIn = (header: Buffer) => (header.length === 100 ? header.readInt32BE(68) : 0)
 
 /**
- * Returns the first 100 bytes of a file, or fewer if the file is shorter. Never call it for a database that this process has
- * open: SQLite would lose its locks on the file.
+ * Returns the first 100 bytes of a file, or fewer if the file is shorter. Throws an error if there is no such file. Never
+ * call this function for a database that this process has open: SQLite would lose its locks on the file.
  */
 export function readFileHeader(file: string): Buffer {
   const handle = openSync(file, 'r')
@@ -42,8 +42,9 @@ export function readFileHeader(file: string): Buffer {
 const walSize = (file: string) => statSync(`${file}-wal`, { throwIfNoEntry: false })?.size ?? 0
 
 /**
- * Returns whether the write-ahead log beside a database file belongs to another file. Also returns true if there is a log,
- * but no database file. If there is no log, deletes the log's signature file.
+ * Returns whether the write-ahead log beside a database file belongs to another file.
+ * - If there is a log but no database file, returns true.
+ * - If there is no log, returns false, and deletes the log's signature file.
  */
 export function hasForeignWal(file: string): boolean {
   if (!walSize(file)) {

@@ -23,7 +23,10 @@ export function createAccounts(book: Book): Account[] {
   ]
 }
 
-/** Returns the request fields with the handling charge for a payment to an account, or {} if the account charges nothing. */
+/**
+ * Returns the handling charge for a payment to an account, as the fields `charge_id` and `charge_amount` of a bill. Returns
+ * {} if the account charges nothing.
+ */
 export function calculateChargeFields(book: Book, { charge_id }: Account, receivedAmount: number) {
   const rule = book.find(chargeRule, charge_id)
   if (!rule) return {}

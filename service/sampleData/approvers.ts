@@ -4,8 +4,9 @@ import type { department } from '../records/masterData/staff'
 type Department = StoredRecord<(typeof department)['shape']>
 
 /**
- * Makes a user the only approver of a department's records. `approvalCodes` contains the `approvalCode` of each kind of
- * record that he has to approve.
+ * Makes a user the only approver of a department's records. Adds one approval setting for each kind of record in
+ * `approvalCodes`. Has no effect for a kind that already has an approval setting in this book.
+ * - `approvalCodes`: the `approvalCode` of each kind.
  */
 export function setDepartmentApprover(
   book: Book,

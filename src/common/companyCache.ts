@@ -68,8 +68,8 @@ const notifySettingsReaders = () => void settingsVersion.value++
 onOtherWindowChange((key) => key === 'customDataInfo' && notifySettingsReaders())
 
 /**
- * Returns the settings of the book. They switch optional fields on, or make them required. Templates and computed values that
- * read them update when the settings are loaded again, so that an open form shows a field that has become required.
+ * Returns the settings of the book, such as which optional fields are shown or required. Templates and computed values that
+ * call this function update when the settings are loaded again.
  */
 export function bookSettings(): Record<string, any> {
   void settingsVersion.value // makes the caller depend on it

@@ -49,7 +49,7 @@ onOtherWindowChange((key, value) => {
 /**
  * Returns a function that returns whether a reload flag was raised since its last call. The first call covers the time since
  * the page was opened.
- * - `keep`: leaves the flag's value in the storage at 1. By default, it is reset to 0. Other pages notice the flag either way.
+ * - `keep`: leaves the flag at 1 in the storage instead of resetting it to 0. The returned function works the same.
  */
 export function useFlag(flag: Flag, keep = false) {
   const page = usePage()
@@ -68,8 +68,7 @@ type Flags = Flag | Flag[]
 
 /**
  * Runs `step` when the page is shown again, if one of the reload flags was raised meanwhile.
- * - `keep`: leaves the flags' values in the storage at 1. By default, they are reset to 0. Other pages notice the flags
- *   either way.
+ * - `keep`: leaves the flags at 1 in the storage instead of resetting them to 0. `step` runs at the same times.
  */
 export function onFlag(flags: Flags, step: () => unknown, { keep = false } = {}) {
   const readers = [flags].flat().map((flag) => useFlag(flag, keep))

@@ -46,6 +46,7 @@ interface PermissionRequest {
 /**
  * Runs `success` if the app has a permission, after asking the user if necessary.
  * - Only the camera ("摄像头") needs a permission. With any other `permissionName`, `success` runs at once.
+ * - `success` also runs at once if the device has no camera.
  * - If the user refuses the camera, or has refused it before, `success` doesn't run.
  * - `toSet`: if the user has refused the camera before, a dialog explains how to allow it.
  */

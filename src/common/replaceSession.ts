@@ -35,9 +35,9 @@ const flagsByChange = {
 
 /**
  * Stores a new session on the phone, or signs the user out. Deletes all cached data, and makes the tab pages load again.
- * Afterwards, open the next page.
+ * Opens no page: the caller does that afterwards.
  * - `change`: 'toBook' for another book, 'toAccount' for another account, 'out' to sign out
- * - `UserInfo`: the new session, or undefined to sign out
+ * - `UserInfo`: the new session. Leave it out to sign out.
  * - `accountList`: a new list of saved accounts. By default, the list stays.
  */
 export function replaceSession(
@@ -76,7 +76,8 @@ export function otherAccounts(): SavedAccount[] {
 
 /**
  * Switches to another account book, or loads the current book again. Returns false if that fails; the user then gets a
- * message. `overlay` shows the loading overlay during the call.
+ * message. Opens no page: the caller does that after a success.
+ * - `overlay`: whether to show the loading overlay during the call.
  */
 export async function switchBook(book_id: number | string, overlay = true): Promise<boolean> {
   const reply = await callService(UserServiceUrl, 'StartLogin', { book_id }, { overlay })
@@ -91,7 +92,7 @@ export async function switchBook(book_id: number | string, overlay = true): Prom
 
 /**
  * Signs in with a saved account, without a password, in the book that this account used last. Returns false if that fails;
- * the user then gets a message.
+ * the user then gets a message. Opens no page: the caller does that after a success.
  */
 export async function switchAccount({ userId, encryptKey }: SavedAccount): Promise<boolean> {
   const fields = { userId, encryptKey, book_id: undefined }

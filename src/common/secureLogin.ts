@@ -36,14 +36,12 @@ export async function openSecureLogin(secureLoginMode: unknown, target?: SavedAc
 }
 
 /**
- * Returns what a page for the second step of the sign-in needs. There are two such pages: one for a code, one for a
- * fingerprint.
+ * Returns what the two pages for the second step of the sign-in need. One page asks for a code, the other for a fingerprint.
  * - `loadSetting()`: resolves with the second steps that are switched on for the account.
  * - `completeSignIn()`: opens the app. Call it after the user has passed the second step.
- * If the user is switching to another saved account (else undefined):
- * - `target`: this account
- * - `targetFields`: request fields with which `callService` acts for this account
- * - `query`: page query with which one of the two pages opens the other
+ * - `target`: the saved account to which the user is switching, or undefined when the app starts.
+ * - `targetFields`: request fields with which `callService` acts for `target`. Undefined without `target`.
+ * - `query`: the page query for opening the other of the two pages. Undefined without `target`.
  */
 export function useSecureLogin() {
   const { account } = usePage().query

@@ -72,8 +72,10 @@ async function readReply(request: Promise<Response>): Promise<HttpReply> {
 const post = (url: string, fields: Fields) => readReply(fetch(url, { method: 'POST', body: encode(fields) }))
 
 /**
- * Sends `fields` to a service as a POST request and resolves with the reply. Adds the app's account and version to `fields`.
- * Throws a `RequestError` if there is no valid reply.
+ * Sends `fields` to a service as a POST request. Resolves with an object whose `data` is the reply, even if the service
+ * refuses.
+ * - Adds the app's account and version to `fields`.
+ * - Throws a `RequestError` if there is no valid reply.
  */
 export function postHttp(url: string, fields: Fields) {
   const { platform, version } = appInfo()
@@ -129,8 +131,9 @@ const sessionId = () => Object.values(sessionFields()).join()
 
 /**
  * Calls an action of a service, such as `callService(UserServiceUrl, 'GetUserInfo', { id })`, and resolves with the reply.
- * Resolves with null if the service refuses or can't be reached, or if nobody is signed in. The user then gets a message,
- * unless `options` say otherwise.
+ * Resolves with null in these cases:
+ * - The service refuses or can't be reached. The user gets a message, unless `options` say otherwise.
+ * - Nobody is signed in. The sign-in page opens.
  */
 export async function callService<Address extends string, Action extends string>(
   url: Address,
@@ -140,8 +143,9 @@ export async function callService<Address extends string, Action extends string>
 ): Promise<SuccessReply<ReplyOf<Address, Action>> | null>
 /**
  * Calls an action of a service and resolves with the reply. Adds the request fields that identify the user and the book.
- * Resolves with null if the service refuses or can't be reached, or if nobody is signed in. The user then gets a message,
- * unless `options` say otherwise.
+ * Resolves with null in these cases:
+ * - The service refuses or can't be reached. The user gets a message, unless `options` say otherwise.
+ * - Nobody is signed in. The sign-in page opens.
  */
 export async function callService(
   url: string,

@@ -3,8 +3,8 @@ import { appAccount, appPassword, FinanceServiceUrl } from '@/shared/services'
 import { getEncryptKey, getGlobalUserInfo } from './session'
 
 /**
- * Uploads a file and resolves with the service's reply, also if the service refuses the file. Resolves with null if there is
- * no valid reply. `uploadedPath(reply)` returns the path of the stored file.
+ * Uploads a file. Resolves with the service's reply, also if the service refuses the file, or with null if there is no valid
+ * reply. `uploadedPath(reply)` returns the path of the stored file, or '' if the upload failed.
  */
 export function uploadAttachment(file: File, onProgress?: (percent: number) => void) {
   const form = new FormData()

@@ -17,9 +17,9 @@ export const numFilterFour = roundLeadingNumber(4)
 /** Rounds quantities to 6 decimals. */
 export const numFilterSix = roundLeadingNumber(6)
 /**
- * Rounds a quantity for display if it has six or more decimals. Other quantities stay unchanged.
- * - From 1: to two decimals. 50.083333 becomes 50.08.
- * - Below 1: to two significant digits. 0.083333 becomes 0.083.
+ * Rounds a quantity for display if it has six or more decimals. Returns other quantities unchanged.
+ * - 1 or more: rounded to two decimals. 50.083333 becomes 50.08.
+ * - Below 1: rounded to two significant digits. 0.083333 becomes 0.083.
  */
 export const formatQuantity = <T>(quantity: T): T | number =>
   !/\.\d{6}/.test(String(quantity))

@@ -14,12 +14,12 @@ const number = (value: unknown) => Number(value) || 0
 const sum = (quantities: number[]) => numFilterSix(quantities.reduce((total, each) => total + each, 0))
 
 /**
- * Compares counted quantities with the quantities in the books.
- * - `rows`: book quantity and difference of each line
+ * Compares counted quantities with the quantities in the books. All results are quantities.
+ * - `rows`: an object `{ book, difference }` for each line. `difference` is the counted quantity minus `book`.
  * - `gain`: sum of all surpluses
  * - `loss`: sum of all shortages, 0 or negative
  * - `total`: `gain` plus `loss`
- * Only the first line of a product has a book quantity. In further lines of the product it is 0.
+ * If a product has several lines, `book` is 0 in all but the first.
  */
 export function calculateStockTake(lines: CountedLine[]) {
   const seen = new Set<string>()

@@ -154,8 +154,8 @@ let autoClosedAt = -Infinity
 const hasJustAutoClosed = () => performance.now() - autoClosedAt < 350
 
 /**
- * Closes the page in front, or `count` pages, after a save or a delay. If the user presses Back at the same moment, no
- * further page closes. To close a page after a tap, use `closePage`.
+ * Closes the page in front, or the `count` pages in front, without a tap by the user: after a save or a delay. If the user
+ * presses Back at the same moment, Back has no effect. To close a page after a tap, use `closePage`.
  */
 export function autoClosePage(count = 1) {
   closePage(count)
@@ -432,8 +432,9 @@ function applyResults(page: Page) {
 }
 
 /**
- * Holds back the results of pickers while a form loads its record, which would overwrite them. Call it before the form
- * loads. It returns a function: call that when the form is filled.
+ * Holds back the results of pickers while a form loads its record. Otherwise, the loaded record would overwrite these
+ * results. Call `deferResults` before the form loads. It returns a function that writes the results into the form. Call this
+ * function when the form is filled.
  *
  *     const applyResults = deferResults()
  *     await load()

@@ -206,10 +206,10 @@ export const sumBy = <Row>(rows: Row[], value: (row: Row) => number) =>
 export const stepProgress = (done: number, planned: number) => (done <= 0 ? 0 : done < planned ? 1 : 2)
 
 /**
- * Returns how many of a task's materials are issued:
+ * Returns how many of a task's materials are issued. Returned and scrapped quantities don't count as issued.
  * - 0: none.
  * - 1: some.
- * - 2: all, in the planned quantities. Returned and scrapped quantities have to be issued again.
+ * - 2: all, in the planned quantities.
  */
 export function materialStepProgress(materials: TaskMaterial[]): number {
   const available = materials.map(({ issued, returned, scrapped }) => issued + returned - scrapped)
@@ -219,9 +219,10 @@ export function materialStepProgress(materials: TaskMaterial[]): number {
 }
 
 /**
- * Returns a function that reads quantities from the rows of a form: `valueOf(lineId, field)`. An empty field is 0. To read a
- * price, add its type: `valueOf(lineId, field, price)`.
- * - `rowsJson`: the rows, as JSON.
+ * Returns a function that reads a quantity from the rows of a form: `valueOf(lineId, field)`. The quantity is 0 if the field
+ * is empty or the line has no row. To read a price instead, pass the field type `price`: `valueOf(lineId, field, price)`.
+ * - `storedLines`: the lines as they are stored now.
+ * - `rowsJson`: the rows of the form, as JSON.
  * - `rowsField`: name of the request field with the rows, for error messages.
  *
  * Refuses the request if a line was changed or deleted after the user had loaded the form.

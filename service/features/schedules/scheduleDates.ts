@@ -6,8 +6,9 @@ import { toDateText, recurringDaysByMode } from '../../records/masterData/recurr
 const maxOccurrences = 4000
 
 /**
- * Returns the dates (YYYY-MM-DD) on which a schedule creates a bill or debt. Refuses a rule that is invalid, doesn't begin
- * after `today`, or gives no date or too many.
+ * Returns the dates (YYYY-MM-DD) on which a schedule creates a bill or debt. Throws a refusal in these cases:
+ * - The rule is invalid, or doesn't start after `today`.
+ * - The rule gives no date, or more than 4000.
  */
 export function scheduleDates(rule: TimingRule, today: string): string[] {
   const error = validateTimingRule(rule, today)

@@ -39,9 +39,9 @@ const optionalFigures: Record<string, ProfitFigure> = {
 }
 
 /**
- * Converts a request field to category ids. Returns undefined if the field selects all categories.
+ * Converts a request field with category ids to numbers. Returns undefined if the field selects all categories.
  * - `ids`: ids separated by commas, or "-1" for all categories. Don't pass an empty text.
- * - `status`: if 1, a field with all enabled categories also counts as all categories.
+ * - A list that contains every top-level category also selects all. With `status` 1, disabled categories may be missing.
  */
 export function parseCategoryIds(
   book: Book,

@@ -11,8 +11,9 @@ import { type TradeSide, parseOpType } from './tradeSides'
 
 /**
  * Saves a document as closed, and returns the saved document. Doesn't record a payment.
- * - Calculates the cost prices and commissions of the document.
- * - Moves the goods now, with later shipments or never, depending on the book's settings.
+ * - For a sale, calculates cost prices and commissions.
+ * - Moves the goods now, leaves them to later shipments, or never moves them, as the book's settings say.
+ * - For a return, the original document decides whether goods move at all.
  */
 export function closeAndMoveGoods(book: Book, side: TradeSide, document: Document): Document {
   const { settings } = book

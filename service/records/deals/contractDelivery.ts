@@ -21,10 +21,11 @@ export function findContractToDeliver(
 }
 
 /**
- * Converts request lines to the lines of an order that delivers goods of a contract. Leaves out lines with quantity 0.
- * - Each request line needs `contract_product_id`, the id of its line in the contract. Refuses a line if the contract has
- *   another product there.
- * - `storedOrder`: the order before the change. Lines that it contains don't need `contract_product_id`.
+ * Converts request lines to the lines of an order that delivers goods of a contract.
+ * - Leaves out lines with quantity 0.
+ * - `contract_product_id` in a request line is the id of the contract line that it delivers. Refuses the request if the
+ *   contract has no such line, or another product there.
+ * - `storedOrder` is the order before the change. Lines that it already contains don't need `contract_product_id`.
  */
 export function toContractDeliveryLines(
   { product_list }: Contract,

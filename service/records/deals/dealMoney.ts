@@ -22,7 +22,7 @@ const row = ({ id, date, detail }: Booked, category_name: string, amount: number
  *   debts are found and added.
  *
  * The result contains:
- * - `paid`: the total of approved payments, in yuan.
+ * - `paid`: the total of approved payments in yuan, as a number. Payments that the user can't open are included.
  * - `lists`: the rows by reply field, such as `income_list`. Records that the user can't open are left out.
  */
 export function listDealMoney(

@@ -19,8 +19,10 @@ const statusTexts: Record<number, string> = {
 }
 
 /**
- * Returns whether goods of a document still have to be shipped or received. Always false for quotations, tentative orders
- * and documents that aren't approved yet.
+ * Returns whether goods of a document still have to be shipped or received. Always false for:
+ * - quotations and tentative orders
+ * - documents that aren't approved yet
+ * - documents that move no goods (`stockModes.none`)
  */
 export const hasPendingGoods = (book: Book, document: Document) =>
   document.order_status === orderStatuses.closed &&

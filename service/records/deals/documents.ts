@@ -170,7 +170,7 @@ const formerCardFields = {
     }),
   ),
 }
-/** Returns the total `quantity` of lines, and their product names as one text (`goods_names`), separated by spaces. */
+/** Returns the total `quantity` of lines, and `goods_names`: each product name once, separated by spaces. */
 export const summarizeLines = (lines: { quantity: number; product_name: string }[]) => ({
   quantity: round(
     lines.reduce((sum, { quantity }) => sum + quantity, 0),

@@ -57,14 +57,14 @@ export const getInvoiceSide = (invoice: { invoice_type?: unknown }): InvoiceSide
 
 type Bill = StoredRecord<any> & { payee_id: number }
 /**
- * Returns the record for which an invoice is entered, such as a bill. Refuses if there is no such record.
+ * Returns the record for which an invoice is entered: a bill, a debt or a contract. Refuses if there is no such record.
  * - `kindCode`: 1 income bill, 2 receivable, 3 expense bill, 4 payable, 5 contract.
  *
  * The result contains:
- * - `bill`: the record, also if it is a debt or a contract.
+ * - `bill`: the record. It has this name for debts and contracts too.
  * - `kind`: the kind of the record.
  * - `side`: 'income' for an invoice to a customer, 'expenditure' for an invoice from a supplier.
- * - `invoice_type`: the code of `side`, 1 or 2.
+ * - `invoice_type`: 1 for an invoice to a customer, 2 for an invoice from a supplier.
  */
 export function requireBillToInvoice(book: Book, id: string | undefined, kindCode: string | undefined) {
   for (const invoice_type of [1, 2] as const) {

@@ -14,7 +14,7 @@ import { type Document, type DocumentLine, orderStatuses, sales } from './docume
 
 /**
  * Returns the costs and commissions of a closed document's lines. Store the result as `former_lines` when the document is
- * reopened. Closing the document again then restores values that users have corrected.
+ * reopened. `calculateCostsAndCommissions` uses these values when the document is closed again.
  */
 export function toFormerLines(book: Book, document: Document): Document['former_lines'] {
   const { employee_id, product_list } = document
@@ -48,10 +48,13 @@ const hasEnteredCommissions = (line: Document['former_lines'][number]) =>
     : line.sales_commission_amount + line.technical_installation_fee > 0
 
 /**
- * Calculates the cost prices and commissions of a sales document that is being closed. Returns its lines with these values,
- * without saving them.
+ * Returns the lines of a sales document with their cost prices and commissions. Call it before the document is closed, and
+ * save the result.
  * - `cost_type`: where cost prices come from. 1 latest purchase price, 2 average of all purchases, 3 always 0.
- * - If the document was closed before, values that users had corrected are kept.
+ * - Returned lines have the cost price of the original sale.
+ * - If the document was closed before, its lines keep their former cost prices, except a 0 that no user has entered. They
+ *   keep commissions that a user has entered, unless quantity, amount or employee have changed.
+ * - For an order that delivers a contract, commissions aren't calculated.
  */
 export function calculateCostsAndCommissions(
   book: Book,

@@ -48,7 +48,9 @@ type PaidRecord = Pick<
 
 /**
  * Parses from a request how `amount` yuan are divided among accounts. Each returned entry contains an account, its part and
- * its handling charge. Refuses missing accounts, invalid charges, and parts that don't add up to `amount`.
+ * its handling charge. If `amount` is 0, the result is empty.
+ *
+ * Refuses missing accounts, invalid charges, and parts that don't add up to `amount`.
  */
 export function parsePaymentAccounts(
   { name }: TradeSide,

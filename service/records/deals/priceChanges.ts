@@ -7,8 +7,9 @@ type PriceField = 'sale_price' | 'purchase_price'
 type Line = { id: number; product_name: string; remark: string } & Partial<Record<PriceField, number>>
 
 /**
- * Returns all price changes of a document or contract, latest first: the stored ones, and those that `newLines` will make.
- * Saves nothing. `stored` is the document or contract before the save.
+ * Returns all price changes of a document or contract, latest first. Saves nothing.
+ * - `stored`: the document or contract before the save, with its earlier price changes.
+ * - `newLines`: the lines to be saved. Each stored line is compared with the new line that has the same `id`.
  */
 export function collectPriceChanges(
   book: Book,

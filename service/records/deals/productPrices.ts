@@ -10,6 +10,8 @@ import { sales, tradeFlows } from './documents'
  * - 1: latest purchase price
  * - 2: average of all purchases and the opening stock
  * - 3: always 0
+ *
+ * Without purchases, returns the price entered for the product, or else the cost of its assembly parts, or else 0.
  */
 export function calculateCostPrice(book: Book, product_id: number, cost_type: number): number {
   if (cost_type === 3) return 0

@@ -57,7 +57,7 @@ interface ProfitOptions {
   isSale: boolean
   isReturn?: boolean
   includesTax: boolean
-  /** Total of the lines without tax, if the ledger 'trade' has it. */
+  /** Total of the lines without tax, in yuan. Omitted for a contract. */
   amountBeforeTax?: number
 }
 
@@ -66,7 +66,8 @@ interface ProfitOptions {
  * - `isSale`: false for a purchase, which has no sales income and no tax.
  * - `isReturn`: true for a return. Its goods count as negative amounts.
  * - `includesTax`: whether the tax of a sale counts as income.
- * - `amountBeforeTax`: total of the lines without tax, to calculate the tax. By default, `deal.tax_amount` is used.
+ * - `amountBeforeTax`: the total of the lines without tax, to calculate the tax of a sales document. Omit it for a contract:
+ *   the tax is then calculated from `deal.tax_amount`.
  */
 export function calculateProfitSheet(
   book: Book,

@@ -27,9 +27,10 @@ const assemblyPartSql = (name: 'product_id' | 'quantity' | 'ratio') =>
   `line.value ->> ${jsonPath(product, 'assemble_list', name)}`
 
 /**
- * Returns an SQL expression for the cost price of a product's base unit, in yuan. An unknown price is 0.
+ * Returns an SQL expression for the cost price of a product's base unit, in yuan. A product without own prices costs as much
+ * as its assembly parts. An unknown price is 0.
  * - `item` and `day`: SQL expressions for the id of the product and for the day
- * - `source`: the prices that count. Pass `costPriceSource(book)` to follow the company's settings.
+ * - `source`: which prices count, as `PriceSource` explains. Pass `costPriceSource(book)` to follow the company's settings.
  */
 export const costPriceSql = (
   item: string,

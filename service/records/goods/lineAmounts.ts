@@ -15,8 +15,8 @@ export const linePrice = (side: DocumentSide, { sale_price = 0, purchase_price =
   side === 'sales' ? sale_price : purchase_price
 
 /**
- * Returns the amounts of a document's lines without tax, in yuan, in the order of the lines. In sales, each line's share of
- * the document's discount is subtracted.
+ * Returns the amount of each line of a document, excluding tax, in yuan. In sales, each line's share of the document's
+ * discount is subtracted.
  */
 export function netLineAmounts(
   side: DocumentSide,

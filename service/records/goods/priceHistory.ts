@@ -75,7 +75,10 @@ export function mergeManualPrices(product: ProductPrices, book: Book): ManualPri
     .reduce((all, unit) => addManualPrice(all, { day, said: book.nextId(), ...unit }), product.typed_prices)
 }
 
-/** Returns the manual prices for the copy of a product in another book: the current purchase prices of the original. */
+/**
+ * Returns the manual prices (`typed_prices`) for the copy of a product in another book. They are the current purchase prices
+ * of the original, which is passed as `product`.
+ */
 export const manualPricesOfCopy = (product: ProductPrices): ManualPrices =>
   unitPurchasePrices(product).reduce(
     (all: ManualPrices, unit) => addManualPrice(all, { day: '', said: 1, ...unit }),
@@ -116,8 +119,8 @@ interface PricingRecord {
   dated?: string
 }
 /**
- * Converts purchased or produced goods to entries of the price history. To store the entries, return them from the kind's
- * option `costPrices`. Goods without a price or quantity are left out.
+ * Returns the entries in the price history for purchased or produced goods. The core stores these entries if the kind's
+ * option `costPrices` returns them. Goods without a price or quantity are left out.
  * - `price`: for one unit of the line, in yuan.
  * - `ratio`: the number of base units in this unit.
  */
@@ -157,10 +160,9 @@ function latestPrice(book: Book, id: number, ratio: number): { price: number; da
 }
 
 /**
- * Sets the purchase prices of a product to the latest prices in the price history. The core calls it after each change of
- * the history.
- * - `areCleared`: true if the history has changed because records were cleared from the book. The product then keeps its
- *   purchase prices.
+ * Sets the purchase prices of a product to its latest prices in the price history. The core calls it after each change of
+ * these prices.
+ * - `areCleared`: true if records with prices were cleared from the book. The product then keeps its purchase prices.
  */
 export function updatePurchasePrices(id: number, book: Book, { areCleared = false } = {}): void {
   const kind = kinds.get('product')!

@@ -119,8 +119,9 @@ export function unitPrices(product: Product, unitIndex: 0 | 1 | 2 | 3, ratio: nu
 
 /**
  * Returns the default purchase price of a product on a new document line. `unitName` is the unit of the line.
- * - `price`: in yuan, 0 if unknown
- * - `isFromParts`: true if the product has no price of its own. `price` is then the cost of its assembly parts.
+ * - `price`: in yuan, 0 if unknown.
+ * - `isFromParts`: true if the product has no price of its own. `price` is then the cost of its assembly parts, or 0
+ *   without parts.
  */
 export function defaultPurchasePrice(book: Book, product: Product, unitName: string) {
   const { unitIndex = 0, ratio = 1 } = findProductUnit(product, unitName) ?? {}

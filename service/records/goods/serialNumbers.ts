@@ -88,7 +88,8 @@ export function findSerialNumber(book: Book, product_id: number, serial_number: 
 }
 
 /**
- * Stores a serial number that isn't in stock, and returns its record. `brings_itself`:
+ * Stores a serial number, and returns its record. Check before with `findSerialNumber` that it isn't in stock. If the
+ * product had this serial number earlier, its old record is used again. `brings_itself`:
  * - omitted: the serial number comes into stock with a receipt, which the caller saves.
  * - 1: the serial number is assigned to a piece that is already in stock.
  * - 2: the serial number belongs to the opening stock.
@@ -146,8 +147,8 @@ export function countStockWithoutSerial(book: Book, product_id: number): number 
 }
 
 /**
- * Returns whether customers can return a product without entering serial numbers. They can if they have pieces of the
- * product while all its serial numbers are still in stock.
+ * Returns whether customers can return a product without entering serial numbers. This is so if customers have pieces of the
+ * product, but none of its serial numbers has left the stock.
  */
 export const canReturnWithoutSerials = (book: Book, product_id: number): boolean =>
   book.unrestricted.query(
@@ -161,8 +162,10 @@ export const canReturnWithoutSerials = (book: Book, product_id: number): boolean
   ).length > 0
 
 /**
- * Returns the ids of the warehouses in which to look for the serial numbers of pieces in `warehouse_id`. There can be
- * several, because transfers don't record which serial numbers they move.
+ * Returns the ids of the warehouses in which to look for the serial numbers of pieces in `warehouse_id`.
+ * - The first is always `warehouse_id`.
+ * - If this warehouse has more pieces than serial numbers, warehouses with more serial numbers than pieces follow. Transfers
+ *   don't record which serial numbers they move, so the missing ones may be listed there.
  */
 export function possibleSerialWarehouseIds(book: Book, product_id: number, warehouse_id: number): number[] {
   const countsOf = stockAndSerialLookup(book, product_id)
@@ -219,15 +222,14 @@ export const togglesSerialNumbers = (old: Product, { is_serial_number }: Request
   is_serial_number !== undefined && Number(is_serial_number) !== old.is_serial_number
 
 /**
- * Saves the serial numbers that a product form contains for the opening stock. Call it after each save of the product.
+ * Saves the serial numbers of a product's opening stock from the product form. Call it after each save of the product.
  * - `saved`: the product after the save. If it doesn't use serial numbers, nothing happens.
  * - `fields`: the request. `product_sn_<warehouse id>` contains the serial numbers of a warehouse, separated by commas.
  * - `oldProduct`: the product before the save. Omit it for a new product.
  *
- * Refuses if a warehouse has more or fewer serial numbers than opening stock, with two exceptions:
- * - An empty field keeps the stored serial numbers.
- * - If the save switches on serial numbers and doesn't change the opening stock, the field may contain those of some pieces
- *   only.
+ * Refuses if the number of serial numbers for a warehouse differs from its opening stock. Two cases are accepted:
+ * - The field is empty. The stored serial numbers are kept.
+ * - The save switches on serial numbers, and doesn't change the opening stock. The field may contain fewer serial numbers.
  */
 export function saveOpeningSerials(
   book: Book,
@@ -297,9 +299,10 @@ export function countSurplusSerials(book: Book): Map<number, number> {
 }
 
 /**
- * Removes serial numbers from stock if there are more of them than pieces. Call it after documents were cleared.
+ * Removes surplus serial numbers from stock: those of products with more serial numbers than pieces. Call it after documents
+ * were cleared.
  * - `surplusBefore`: the result of `countSurplusSerials` before the clearing. This surplus is kept. Omit it to keep none.
- * - Only serial numbers that were assigned to pieces already in stock are removed, the newest first.
+ * - The newest serial numbers are removed first, and only those that were assigned to pieces already in stock.
  */
 export function removeSurplusSerials(book: Book, surplusBefore = new Map<number, number>()): void {
   for (const [product_id, surplus] of countSurplusSerials(book)) {

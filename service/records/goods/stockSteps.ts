@@ -196,7 +196,7 @@ const wasShippedWithoutSerials = (
 
 /**
  * Returns how much of each line in an order was already received or shipped. Both results are maps from line ids to
- * quantities in base units.
+ * quantities in base units. Lines of which nothing has moved are missing in the maps.
  * - `total`: all pieces
  * - `withoutSerial`: only the pieces without a serial number
  */
@@ -242,7 +242,7 @@ export function remainingQuantities(
   return remaining
 }
 
-/** Returns the serial numbers that were received or shipped for an order, with the names of their products. */
+/** Returns the serial numbers that were received or shipped for an order, as objects `{ product_name, serial_number }`. */
 export const listMovedSerials = (book: Book, order: Pick<AnyRecord, 'id'>) =>
   listStockSteps(book, order).flatMap(({ lines }) =>
     lines.flatMap(({ product_name, serials }) =>
@@ -253,8 +253,8 @@ export const listMovedSerials = (book: Book, order: Pick<AnyRecord, 'id'>) =>
 /**
  * Receives or ships all remaining goods of an order today. Returns the saved stock step, or undefined if nothing moved.
  * Goods that need serial numbers only move if you pass one of these:
- * - `serials`: the serial numbers to move, by line id. Refuses numbers that can't be received or shipped.
- * - `withoutSerial`: how many pieces to move without a serial number, by product id. This map is changed.
+ * - `serials`: the serial numbers to move, by line id. Throws a refusal if one of them can't be received or shipped.
+ * - `withoutSerial`: how many pieces to move without a serial number, by product id. The moved pieces are subtracted.
  */
 export function addStockStep(
   book: Book,

@@ -44,7 +44,8 @@ export function createCustomFieldFormatter(book: Book) {
 }
 
 /**
- * Returns the title and the sum of each numeric custom field, over all records that match `filter`. Sums of 0 are left out.
+ * Returns the sums of the numeric custom fields, over all records that match `filter`. Sums of 0 are left out. Each sum is
+ * an object `{ field_title, field_value }`.
  */
 export function sumCustomFields<S extends Shape>(book: Book, kind: Kind<S>, filter: Filter<S>) {
   const numbers = listCustomFields(book).filter(
@@ -75,9 +76,9 @@ export const formatCustomFieldSums = <S extends Shape>(
     .join(' ')
 
 /**
- * Returns the custom field values of a request, to save several records with the same `answers`. These records may have the
- * same value even in a unique field.
- * - `groupId`: a number that connects these records. Use the id of one of them, or a new number from `book.nextId()`.
+ * Returns the custom field values of a request, to store them in the field `answers` of several records. These records may
+ * have the same value even in a unique field.
+ * - `groupId`: the same number for all these records: the id of one of them, or a new number from `book.nextId()`.
  */
 export const sharedCustomFieldValues = (request: object, groupId: number): CustomFieldValues => ({
   ...(customFieldValues.fromRequest!(request as RequestFields) as CustomFieldValues | undefined),

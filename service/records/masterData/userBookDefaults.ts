@@ -17,9 +17,11 @@ export const userBookDefaults = defineKind(
 
 /**
  * Returns the ids of a user's default categories, account, handler and project in a book.
- * - Categories, account and project: 0 if the user has no such default, or if it was deleted.
- * - Handler: 0 if the user has saved defaults without a handler. The book's first handler if he never saved defaults, or if
- *   his default handler was deleted.
+ *
+ * A default that was never set or was deleted is 0. In these cases, the handler (`sponsor_id`) is the book's first handler
+ * instead:
+ * - The user has never saved defaults.
+ * - His default handler was deleted.
  */
 export function getUserBookDefaults(book: Book, user_id: number): Values<(typeof userBookDefaults)['shape']> {
   const stored = book.unrestricted.first(userBookDefaults, { user_id })

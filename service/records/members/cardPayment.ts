@@ -44,8 +44,8 @@ function parseCardRefund(
  * - `yuanPerPoint`: how much one point pays, or 0 if points can't pay.
  * - `maxPoints`: how many points can be used, or Infinity without a limit.
  *
- * If a reopened order was paid with points that were worth more than today, it keeps their old value. It can then use only
- * as many points as before.
+ * A reopened order may have been paid with points that were worth more than today. For this order, points then keep their
+ * old value, and `maxPoints` is the number of points that it was paid with.
  */
 export function pointsPaymentTerms(
   book: Book,

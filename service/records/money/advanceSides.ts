@@ -42,7 +42,8 @@ export const advanceOffsetType = 'PreReceivable_HG_PrePayable'
  * Offsets the advance that a counterparty has paid against the advance that it has received. Both balances decrease by
  * `amount` yuan.
  * - `fields`: the other fields of an advance, such as `payee_id` and `date`.
- * - Saves a record for each advance, and returns the first. The second one is approved and deleted together with it.
+ * - Saves a record for each of the two advances, and returns one of them. The other is approved and deleted together with
+ *   the returned record.
  * - Refuses an `amount` of 0 or less.
  */
 export function offsetAdvances(

@@ -14,12 +14,13 @@ import { type Bill, type BillSide, billSides, expenditure } from './bills'
 export type BillFields = Record<string, unknown>
 
 /**
- * Creates an income or expense bill, or changes the bill with the id `fields.id`. `fields` are texts from a request or typed
- * values.
- * `debts` are the debts that the bill settles. Without `debts`, these fields decide:
- * - `relation_type` 1: the bill settles the debt with the id `relation_id`.
- * - `is_receivablepayable_offset` 1: the bill settles open debts of its counterparty, if the company's settings allow this.
- * - Neither: a new bill settles nothing. A changed bill keeps its debts, unless its counterparty changes.
+ * Saves an income or expense bill, and returns the bill. With `fields.id`, changes the bill with this id, otherwise creates
+ * a bill. `fields` may contain texts from a request or typed values.
+ * The bill settles these debts:
+ * - With `debts`: these debts.
+ * - With `relation_type` 1: the debt with the id `relation_id`.
+ * - With `is_receivablepayable_offset` 1: open debts of its counterparty, if the company's settings allow this.
+ * - Otherwise: none for a new bill. A changed bill keeps its debts, unless its counterparty changes.
  */
 export function saveBill(context: Context, side: BillSide, fields: BillFields, debts?: SettledDebt[]): Bill {
   const { book } = context
@@ -51,7 +52,10 @@ export function saveBill(context: Context, side: BillSide, fields: BillFields, d
   return bill
 }
 
-/** Refuses a handling charge above the bill's amount, unless the user has the right to add bills. */
+/**
+ * Refuses a bill if its handling charge is above its amount. If several accounts pay the bill, compares the charge and the
+ * amount of each account. Users with the right to add such bills are never refused.
+ */
 export function requireChargeWithinAmount({ hasRight }: Context, { module }: BillSide, bill: Bill): void {
   const parts = bill.paytype_list.length ? bill.paytype_list : [bill]
   const isAboveAmount = parts.some(({ money, charge_amount }) => charge_amount > Math.max(money, 0))

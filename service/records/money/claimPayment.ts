@@ -73,6 +73,7 @@ export function toClaimDetailReply(claim: ExpenseClaim, context: Context) {
  * Checks an expense bill that pays an expense claim, and updates the employee's petty cash list. Call it right after the
  * save of a bill with `relation_type` 2. Throws a refusal, which undoes the save, in these cases:
  * - The claim isn't approved.
+ * - The claim is already paid in full.
  * - The bill exceeds the unpaid part of the claim.
  */
 export function applyClaimPayment(book: Book, bill: Bill): void {

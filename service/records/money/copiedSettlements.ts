@@ -7,11 +7,14 @@ interface Bill {
 }
 
 /**
- * Returns the `settled_list` for the copy of a bill in another book. Contains only debts that were copied before the bill
- * was paid.
+ * Returns the `settled_list` for the copy of a bill in another book. A debt is included only if it was copied earlier, and
+ * if the bill has settled a part of the debt since.
  * - `id`: the original debt. `copyRecord` replaces this id with the id of the copied debt.
- * - `money`: what the bill has paid since the debt was copied, at most the open amount of the copied debt.
- * - `bad_amount`: what the bill has written off since the debt was copied, at most the rest of the open amount.
+ * - `payee_id`: the counterparty of the copied debt.
+ * - `money`: what the bill has paid since the debt was copied.
+ * - `bad_amount`: what the bill has written off since the debt was copied.
+ *
+ * `money` and `bad_amount` together are never above the open amount of the copied debt.
  */
 export const copySettledDebts = (
   { id: bill, settled_list }: Bill,

@@ -79,7 +79,7 @@ const hasBalanceRight = ({ hasRight }: Context, balanceType: string, operation: 
 /**
  * Returns a balance of a counterparty, in yuan. Returns 0 if `balanceType` is unknown. Examples of types:
  * - 'receive_debt': open receivables.
- * - 'pre_pay': advances paid.
+ * - 'pre_pay': the balance of advances paid for goods.
  * - 'receivable_hg_payable': how much can be offset, so the smaller of open receivables and open payables.
  */
 export function counterpartyBalance(
@@ -100,9 +100,10 @@ export function counterpartyBalance(
  * as 'receive_debt' (open receivables).
  *
  * Returns undefined in these cases, so that a picker offers all counterparties:
- * - The code is unknown.
- * - The code means an operation that increases the balance, such as 'pre_pay' (payment of an advance).
- * - The user has no right to see or change such balances.
+ * - The code is missing or unknown.
+ * - The code stands for an operation that increases the balance. For example, an advance ('pre_pay') can be paid to any
+ *   counterparty.
+ * - The user has neither the right to see such balances nor the right to add records to them.
  */
 export function createBalanceFilter(
   context: Context,

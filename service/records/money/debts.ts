@@ -133,8 +133,8 @@ function createBalanceRule(side: 'receivable' | 'payable', title: string): Balan
   }
 }
 /**
- * Returns whether an earlier open amount of a debt was `amount` yuan or less. To check whether the debt was overpaid before,
- * pass -0.01. `ledger` is 'receivable' or 'payable'.
+ * Returns whether the open amount of a debt was ever `amount` yuan or less, before its latest change. To check whether the
+ * debt was overpaid, pass -0.01. `ledger` is 'receivable' or 'payable'.
  */
 export const wasOpenAmountAtMost = (amount: number, book: Book, ledger: string, debtId: number) =>
   book.query(

@@ -32,10 +32,10 @@ interface Invoiced {
 }
 
 /**
- * Returns a function for the option `deriveFields` of bills, debts and contracts. This function calculates the field
+ * Returns the option `deriveFields` for bills, debts and contracts. This option is a function that calculates the field
  * `invoiced_amount`:
- * - 0 if the record needs an invoice.
- * - Otherwise the amount that was invoiced although the record needs no invoice.
+ * - For a record that needs no invoice: the amount that was invoiced all the same.
+ * - For a record that needs an invoice: always 0.
  */
 export const deriveInvoicedAmount =
   (side: InvoiceLedgerSide) =>

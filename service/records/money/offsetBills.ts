@@ -19,10 +19,10 @@ const sharedFields = [
 ] as const
 
 /**
- * Copies the date, the account and other shared fields from the first bill of an offset to the second bill. Call it after a
- * bill was changed.
- * - Does nothing for other bills.
- * - Refuses if the amount or the counterparty was changed.
+ * Copies the date, the account and other shared fields from the first bill of an offset to the second bill. Call it after
+ * any bill was changed.
+ * - Does nothing if `bill` isn't the first bill of an offset.
+ * - Refuses if the amount or the counterparty of `bill` was changed.
  */
 export function syncOffsetBill(book: Book, { kind }: BillSide, bill: Bill): void {
   const other = kind === income ? expenditure : income

@@ -2,9 +2,9 @@ import type { Book, Kind } from '../../core'
 import { startApproval } from '../../core/approvals'
 
 /**
- * Returns the two records of an offset in the order in which they have to be saved: `[owner, owned]`.
+ * Returns the two records of an offset in the order in which they have to be saved: `[owner, owned]`. The first record is
+ * the owner, unless only the second one needs approval.
  * - Save `owned` with `Book.setOwned`. It is then approved together with `owner`.
- * - The order changes only if the second record needs approval and the first one doesn't.
  * - `department_id` and `project_id`: those of the offset. The need for approval can depend on them.
  */
 export function sortOwnerFirst<OffsetRecord extends { kind: Kind }>(

@@ -234,7 +234,7 @@ export interface FigureSum {
   of: number
   figure: ProfitFigure
   amount: number
-  /** The part of `amount` that is subtracted because the bills have settled debts, 0 or below. */
+  /** The part of `amount` that comes from settled debts. */
   settled: number
 }
 /**
@@ -254,8 +254,10 @@ const sumQuery = ({ rows, rowsWithGroup }: FigureQuery) =>
  * A row contains:
  * - `of`: the id of the group. 0 for records without a group.
  * - `figure`: the name of the figure, such as 'total_income'.
- * - `amount`: the sum of the figure, in yuan.
- * - `settled`: how much settled debts have reduced `amount`, as a negative number or 0.
+ * - `amount`: the sum of the figure, in yuan. It includes `settled`.
+ * - `settled`: the part of `amount` that comes from settled debts.
+ *   - `criteria.basis` 1: a negative number or 0. What bills have settled is deducted, because the debts count themselves.
+ *   - `criteria.basis` 2 or 3: what settlements have moved from other groups to this one. Negative if moved away from it.
  */
 export const sumFigures = (book: Book, criteria: ProfitCriteria, grouping: FigureGrouping) =>
   book.query<FigureSum>(

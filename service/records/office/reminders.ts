@@ -66,8 +66,9 @@ export const hasValidInterval = ({ reminder_mode }: Reminder) => reminder_mode i
 type ReminderSchedule = Pick<Reminder, 'reminder_time' | 'reminder_mode' | 'is_repeat'>
 
 /**
- * Returns the next date on which a reminder is due (YYYY-MM-DD), which can be `from` itself. Returns undefined if the
- * reminder doesn't repeat and was due before `from`. A reminder for the 31st is due on the last day of shorter months.
+ * Returns the next date on which a reminder is due, on or after the date `from` (both YYYY-MM-DD).
+ * - Returns undefined if the reminder was due before `from` and doesn't repeat.
+ * - A reminder for the 31st is due on the last day of shorter months.
  */
 export function nextReminderDate(
   { reminder_time, reminder_mode, is_repeat }: ReminderSchedule,
@@ -91,7 +92,8 @@ export function nextReminderDate(
 const msPerDay = 86_400_000
 
 /**
- * Returns the ids of pending reminders that were first due before a period, and are due again in the period.
+ * Returns the ids of pending repeating reminders that are due again in a period. Reminders that are due for the first time
+ * in the period are left out.
  * - `from` and `to`: first and last day of the period (YYYY-MM-DD). Without `to`, the period has no end.
  */
 export const recurringReminderIds = (

@@ -28,7 +28,10 @@ export function calculateTaskCost(book: Book, task: Pick<Task, 'id'>, { atLeastP
   return { material, working: work + billedAmount, total: material + work + billedAmount }
 }
 
-/** Returns the cost of one piece of a task's product, in yuan with 4 digits. Returns 0 if the task has several products. */
+/**
+ * Returns the cost of one piece of a task's product, in yuan with 4 digits. Returns 0 if the task has several products, or
+ * if the quantity is 0.
+ */
 export function costPerProduct(taskCost: number, products: { quantity: number | string }[]): number {
   const quantity = products.length === 1 ? Number(products[0]!.quantity) : 0
   return quantity > 0 ? round(taskCost / quantity, 4) : 0

@@ -260,7 +260,12 @@ const nothingToMoveErrors: Partial<Record<GoodsRole, [string, string]>> = {
  * - `role`: 'material', 'product' or 'byproduct'.
  * - `direction`: 1 moves materials to the task, and products or by-products into the warehouse. 2 moves them back.
  * - `linesToMove`: lines of the task, each with the `quantity` to move. Lines with the quantity 0 are left out.
- * Refuses a quantity above the line's `maxQuantity` or above the stock. Also refuses if all quantities are 0.
+ *
+ * Refuses if:
+ * - the task isn't running
+ * - `warehouse_id` is missing, or the warehouse is disabled
+ * - a quantity is below 0, above the line's `maxQuantity` or above the stock
+ * - all quantities are 0
  */
 export function moveTaskGoods(
   book: Book,

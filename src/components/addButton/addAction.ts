@@ -20,9 +20,10 @@ interface AddAction {
 const addActions = shallowReactive(new Map<Page, AddAction>())
 
 /**
- * Registers the add button of the current page, so that an empty list can show it instead.
- * - Only pages without `<AddButton>` need this function.
- * - Returns an object whose `isShownInList` is true while an empty list shows the button. Hide the page's own button then.
+ * Lets an empty list show the add button of the current page. Call it only on pages without `<AddButton>`, which does this
+ * itself.
+ * - `label` and `run`: text and action of the button in the list.
+ * - Returns an object. While its `isShownInList` is true, an empty list shows the button. Hide the page's own button then.
  */
 export function provideAddAction(label: () => string, run: () => unknown) {
   const page = usePage()
@@ -33,10 +34,10 @@ export function provideAddAction(label: () => string, run: () => unknown) {
 }
 
 /**
- * Returns a function that returns the page's add button, as `label` and `run()`. An empty list can then show this button
- * itself.
- * - `emptyList`: template ref of the empty list. While it is visible, the page hides its own add button.
- * - The returned function returns undefined if the page has no add button.
+ * Gives the component of an empty list the add button of its page. While the list is visible, the page hides its own add
+ * button.
+ * - `emptyList`: template ref of the empty list.
+ * - Returns a getter for the button's `label` and `run()`. The getter returns undefined if the page has no add button.
  */
 export function useAddAction(emptyList: Readonly<ShallowRef<HTMLElement | null>>) {
   const page = usePage()

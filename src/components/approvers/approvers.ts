@@ -45,11 +45,13 @@ interface EditorData extends ScopedApprovers {
 }
 
 /**
- * Returns a function `edit(type, index, rules)` that opens the editor for the approvers of a department or project.
+ * Returns a function that opens the editor for the approvers of a department or project: `edit(type, index, rules)`.
  * - `type`: 1 department, 2 project.
  * - `index`: position of the department or project in `getEntries(type)`. This entry is updated when the user saves.
  * - `rules`: the approval rules that the editor shows at first.
- * - `changes`: 'all' updates the approvers and the approval rules, 'approvers' only the approvers.
+ *
+ * By default, a save updates the approvers and the approval rules of the entry. With `changes` = 'approvers', it updates
+ * only the approvers.
  */
 export function useScopedApproversEditor(
   getEntries: (type: 1 | 2) => ScopedApprovers[],

@@ -27,8 +27,13 @@ interface LineTextOptions {
 }
 
 /**
- * Returns the texts that a form shows for a line of goods, such as spec, price, quantity and amount. Without
- * `canSeeAmounts`, prices and amounts are left out. `gap` is the text between quantity and unit.
+ * Returns the texts that a form shows for a line of goods:
+ * - `about`: spec, tax rate and price including tax
+ * - `left`: price and quantity
+ * - `right`: amount
+ * - `notes`: remark
+ *
+ * Without `canSeeAmounts`, prices and amounts are left out. `gap` is the text between quantity and unit.
  */
 export function pricedLineTexts(
   line: GoodsLine,
@@ -50,8 +55,10 @@ export function pricedLineTexts(
 }
 
 /**
- * Returns the texts that a form shows for a line of material or products in production, such as unit, quantity and purchase
- * price.
+ * Returns the texts that a form shows for a line of material or products in production:
+ * - `picture`: path of the product's picture
+ * - `about`: spec and unit
+ * - `figures`: quantity, purchase price and amount, each with its label
  */
 export const plannedLineTexts = (
   { product_img, spec, unit, quantity, purchase_price, amount }: PlannedLine,

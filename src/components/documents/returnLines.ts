@@ -5,8 +5,9 @@ import { type GoodsLine, mergeLines } from '../lines/mergeLines'
 type Row = Record<string, any>
 
 /**
- * Returns a copy of an order with only what can still be returned: remaining quantities, carriage and discount. A form for a
- * return starts with this copy.
+ * Returns a copy of an order with only what can still be returned. A form for a return starts with this copy.
+ * - Quantities, carriage and discount are reduced by what was returned before.
+ * - Lines that were returned completely are omitted.
  */
 export function toReturnableOrder(order: Row): Row {
   const remainingAmount = (name: string) =>
@@ -25,8 +26,9 @@ export function toReturnableOrder(order: Row): Row {
 }
 
 /**
- * Returns the `carriage` and `discount_amount` that are refunded for the returned lines of an order. The first parameter is
- * the result of `toReturnableOrder`.
+ * Returns the `carriage` and `discount_amount` to refund for returned goods, in proportion to their price.
+ * - First parameter: the result of `toReturnableOrder`.
+ * - `returnedLines`: the lines of the return form. Lines without `gid`, the id of the order's line, don't count.
  */
 export function calculateReturnedCharges(
   { product_list, carriage, discount_amount }: Row,
@@ -50,10 +52,11 @@ export const maxReturnQuantity = ({ product_list }: Row, { gid }: GoodsLine): nu
   (product_list as Row[]).find(({ id }) => isSameValue(id, gid))?.quantity ?? Infinity
 
 /**
- * Returns the lines of a return form, linked to the lines of the original order. Call it after the user has added goods.
- * - Each line is linked to the order's line with the same product and unit.
- * - If more is returned than the order's line allows, the excess becomes a separate line without a link.
- * - `order` is the result of `toReturnableOrder`.
+ * Links the lines of a return form to the lines of the original order. Returns all lines of the form. Call it after the user
+ * has added goods.
+ * - A line is linked to the order's line with the same product and unit, if there is one.
+ * - If a line returns more than the order's line allows, the excess becomes a separate line.
+ * - `order`: the result of `toReturnableOrder`.
  * - `toFormLine` converts a line of the order to a line of the form. Newly linked lines get their price this way.
  */
 export function linkReturnLines(

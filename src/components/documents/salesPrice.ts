@@ -36,7 +36,7 @@ export const calculateSalesLineTotal = (line: GoodsLine) =>
 
 /**
  * Converts a line of a sales form for the price panel, in which the user edits its prices.
- * - Prices and rates become texts for the inputs.
+ * - Prices and rates become texts for the inputs. Only `sale_price` stays as it is, until `toStoredPrices` recalculates it.
  * - `actual_sale_price` is added: the unit price before discount and tax.
  * - `sale_tax_rate_all_price` is added: the unit price with discount and tax. It is rounded to cents if `roundsToCents()`
  *   returns true.

@@ -6,11 +6,10 @@ import type { DocumentHead } from './documentHead'
 type Party = Pick<DocumentHead, 'payee_id' | 'employee_id' | 'employee_name'>
 
 /**
- * When the user selects another counterparty in `form`, fills in the employee who served this counterparty last.
+ * Fills in the employee who last served a counterparty, each time the user selects another counterparty in `form`.
  * - `order_type`: where to look for the employee. 1 sales, 2 purchases, 11 all documents and contracts.
- *
- * Returns a function `keepEmployeeOf(payee_id)`. Call it when a stored record is loaded into the form, to keep the record's
- * employee.
+ * - Returns a function `keepEmployeeOf(payee_id)`. Call it after loading a stored record into the form. The record's
+ *   employee then stays until the user selects another counterparty.
  */
 export function useLastEmployee(form: Party, order_type: 1 | 2 | 11) {
   let currentPayeeId = 0

@@ -46,9 +46,10 @@ export interface DateRange {
 export const emptyDateRange = (): DateRange => ({ time_type: 1, start: '', end: '' })
 
 /**
- * Converts a date range to request fields. `time_type` decides which fields these are:
+ * Converts a date range to two request fields. An empty date becomes undefined. `time_type` decides the names of the fields:
  * - 1: `start_time` and `end_time`, for the dates of the records
  * - 2: `start_time1` and `end_time1`, for the days on which the records were entered
+ * The result doesn't contain `time_type`.
  */
 export function dateRangeRequestFields({ time_type, start, end }: DateRange) {
   const suffix = Number(time_type) === 2 ? '1' : ''

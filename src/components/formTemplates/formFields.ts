@@ -48,7 +48,10 @@ export const fieldTypes = [
 export const fieldTypeName = (type: string) =>
   fieldTypes.find((fieldType) => fieldType.type === type)?.name ?? ''
 
-/** Returns a new field for a form template. `control_type` is a type from `fieldTypes`, such as 'select'. */
+/**
+ * Returns a new field for a form template, with a default title. `control_type` is a type from `fieldTypes`, such as
+ * 'select'.
+ */
 export const createFormField = (control_type: string): FormField => ({
   field_id: 0,
   field_name: '',

@@ -73,11 +73,11 @@ export function warnIfQuantityMissing({ quantityLabel }: GoodsPickerSettings, go
 }
 
 /**
- * Adds selected goods to the production or package form that has opened the picker. Doesn't close the picker. Returns true,
- * or shows a message and returns false if a quantity is missing.
- * - `toLine` converts selected goods to a line of the form.
- * - `isSame(formLine, newLine)`: if true, the new quantity is added to the form's line. By default, this happens if product
- *   and unit are the same.
+ * Adds selected goods to the production or package form that has opened the picker. Returns true, and leaves the picker
+ * open. If a quantity is missing, shows a message and returns false.
+ * - `toLine`: converts selected goods to a line of the form.
+ * - `isSame(formLine, newLine)`: returns whether the new quantity is added to `formLine`, instead of adding a new line. By
+ *   default, true for the same product and unit.
  */
 export function addPlannedGoods(
   type: GoodsPickerSettings & { target: LinesMemoryKey },

@@ -102,12 +102,13 @@ export const missingQuantityError = ({ product_name, value_num }: GoodsLine, qua
 
 /**
  * Adds picked goods to the lines of a form. Returns all lines, or an error message.
- * - Goods with the product and unit of an existing line increase the quantity of that line.
+ * - Goods with the product and unit of an existing line increase the quantity of that line. Picked goods with
+ *   `is_filled` 1 don't increase it.
  * - With `allowsRepeats`, all picked goods become new lines.
  *
- * Errors:
- * - Picked goods have no quantity. With `allowsZero`, this is no error.
- * - The quantity would exceed the stock of an existing line for which `isLimitedByStock` returns true.
+ * Returns an error message in these cases:
+ * - Picked goods have no quantity, and `allowsZero` isn't set.
+ * - An existing line would exceed its stock, and `isLimitedByStock` returns true for this line.
  */
 export function mergeLines<Line extends GoodsLine>(
   formLines: Line[],

@@ -83,7 +83,7 @@ export const getFormLines = <Line extends object = GoodsLine>(key: LinesKey) =>
 /**
  * Holds the lines of goods in a form, and lets pickers change them.
  * - `key` connects the form to its pickers, which use the same key.
- * - `onPicked` gets the new lines when a picker has changed them. It may complete their fields.
+ * - `onPicked(lines)` is called when a picker has changed the lines. To complete or replace lines, change this array itself.
  *
  *     const lines = useFormLines('sales_order_select_goods')
  *     lines.set(order.product_list.map(toLine))   // replaces all lines, for example when a record is loaded

@@ -24,7 +24,8 @@ export interface GoodsPickerOptions {
 }
 
 /**
- * Returns functions that open pickers and scanners, with which the user adds goods to the lines of a form (`useFormLines`).
+ * Returns functions that open pickers and scanners, with which the user adds goods to a form. The form gets the goods
+ * through `useFormLines`, if its key is the `target` of the form's entry in `comeTypes`.
  *
  *     const goods = useGoodsPickers({ getComeType: () => 2, getWarehouse: () => form, needsWarehouse: true })
  *     goods.openPicker()         // a searchable list

@@ -56,8 +56,9 @@ export function isReferenceMissing(record: object, name: string, level = '') {
 }
 
 /**
- * Returns the save checks for handler, project and department, by name. A check fails if the book's settings require the
- * field and it is empty. Call this function at each save.
+ * Returns the save checks for handler, project and department, by name. Each is a pair `[isMissing, message]`: a field is
+ * missing if the book's settings require it and it is empty. Call this function at each save, because `isMissing` doesn't
+ * update.
  */
 export const requiredFieldChecks = (form: object) =>
   ({
@@ -115,8 +116,9 @@ interface DefaultsOptions {
 
 /**
  * Loads the categories for the form of a bill, debt or payment. With `isNew`, also fills in the default category, account
- * and handler, unless the form has one already. The result contains:
- * - `categories`: the loaded categories
+ * and handler, unless the form has one already. Returns a reactive object. Don't destructure it, because `categories` is
+ * replaced after loading.
+ * - `categories`: the options for the category picker.
  * - `fillCategoryDetails()`: adds category fields that stored records don't contain. Call it after a record was loaded.
  */
 export function useFormDefaults({

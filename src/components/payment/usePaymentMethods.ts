@@ -27,7 +27,8 @@ export interface PaymentMethods<Name extends string> {
 /**
  * Calculates how several payment methods, such as cash, an advance and points, pay a sum.
  *
- *     const payment = usePaymentMethods(() => order.total, { cash: {}, points: { available, yuanPerUnit } }, amounts)
+ *     const points = { available: () => member.points, yuanPerUnit: () => 0.01 }
+ *     const payment = usePaymentMethods(() => order.total, { cash: {}, points }, amounts)
  *     payment.maxAmount('points')    // the highest amount that the user can enter, in points
  *     payment.payMaximum('points')   // enters the highest amount
  *     payment.paidAmount('points')   // what the points pay of the sum, in yuan

@@ -41,7 +41,7 @@ export const emptyProcedureForm = (): Procedure => ({
   employee_list: [],
 })
 
-/** Copies a stored procedure for its form, with only the fields that the form edits. */
+/** Copies a stored procedure for its form, with only the fields that the form edits. The id isn't copied. */
 export const toProcedureForm = (stored: Procedure): Procedure => ({
   process_name: stored.process_name,
   execution_order: stored.execution_order,

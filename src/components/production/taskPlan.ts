@@ -36,8 +36,8 @@ const fieldsByRow: Partial<Record<keyof PlanRowLabels, (keyof PlanForm)[]>> = {
 const commonFields = ['remark', 'project_id', 'project_name', 'department_id', 'department_name'] as const
 
 /**
- * Converts the form of a production plan to request fields. Rows without a label in `labels` are left out. Remark, project
- * and department are always included.
+ * Converts the form of a production plan to request fields. `labels` contains the rows that the form shows: only their
+ * fields are included, and always remark, project and department.
  */
 export const planRequestFields = (form: PlanForm, labels: PlanRowLabels) =>
   Object.fromEntries(

@@ -21,9 +21,10 @@ function track(page: Page, id: unknown, record: TrackedRecord) {
 }
 
 /**
- * Remembers the revision of a record that `page` has loaded, for `callWithRevisions`.
- * - `requestFields`: the fields of the request that has loaded the record. The first id in them must be the record's id.
- *   Otherwise pass {}, so that `record.id` is used.
+ * Remembers the revision of a record that `page` has loaded, for `callWithRevisions`. `useRecord` already does this for the
+ * record that it loads.
+ * - `requestFields`: the fields of the request that has loaded the record. The first id in them is taken as the record's id.
+ *   If that id belongs to another record, pass {}: then `record.id` is used.
  * - `record`: the loaded record, or an array of records.
  */
 export function trackRecord(page: Page, requestFields: Fields, record: Record<string, any>) {

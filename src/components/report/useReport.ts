@@ -13,8 +13,12 @@ interface ReportOptions<
 }
 
 /**
- * Loads a report that is one record. For a report that is a list, use `useCriteria`. Returns:
- * - `criteria`: the criteria of the report, such as its period. At first, these are `initial`.
+ * Loads a report that is one record. For a report that is a list, use `useCriteria`.
+ * - `initial`: the criteria at first, such as the period.
+ * - `fields`: returns the request fields for the current criteria.
+ *
+ * The result contains:
+ * - `criteria`: the current criteria of the report.
  * - `figures`: the loaded report, see `useRecord`.
  * - `reload(changes)`: changes some criteria and loads the report again. If that fails, the previous criteria come back.
  *

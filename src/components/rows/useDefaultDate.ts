@@ -6,9 +6,9 @@ const events = [...inputEvents, 'visibilitychange']
 const keepDateKey: InjectionKey<() => void> = Symbol('keepDate')
 
 /**
- * Updates the default date of a form that was left open overnight. `form.date` becomes today when the app is shown again, at
- * the latest at the first tap. As soon as the user has entered something or confirmed a date, `form.date` stays.
- * - Call it in the setup of the form, when `form.date` contains the default date.
+ * Keeps the default date of a new form at today, even if the form stays open overnight. Once the user has entered something
+ * or confirmed a date, `form.date` no longer changes.
+ * - Call it in the setup of the form, when `form.date` already contains the default date.
  * - `otherEntries`: returns what the user enters outside of `form`, such as `() => lines.rows`.
  */
 export function useDefaultDate(form: { date: string }, otherEntries: () => unknown = () => undefined) {

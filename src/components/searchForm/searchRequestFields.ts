@@ -3,7 +3,7 @@ import type { Query } from '@/shell/pages'
 
 /**
  * Converts the query of a page with search results to request fields: keyword, dates, and the ids named in `idFields`, such
- * as 'project_id'. Empty values are left out.
+ * as 'project_id'. Leaves out empty texts, and ids of 0 or less.
  */
 export const searchRequestFields = (query: Query, ...idFields: string[]): Fields => ({
   keyword: query.selectKey || undefined,

@@ -52,8 +52,8 @@ export const sumOpenAmounts = (bills: OpenBill[]) =>
   bills.reduce((sum, { amount_balance }) => numFilter(sum + amount_balance), 0)
 
 /**
- * Divides `total` (in yuan) among the bills in their order: each bill is settled in full until nothing is left. Replaces the
- * amounts that the user has entered (`select_amount`).
+ * Divides `total` (in yuan) among the bills in their order. Each bill is settled in full until nothing is left. Further
+ * bills get 0. Replaces the amounts that the user has entered (`select_amount`).
  */
 export function allocateTotal(bills: OpenBill[], total: number | string): void {
   const amounts = allocateInOrder(
@@ -64,9 +64,9 @@ export function allocateTotal(bills: OpenBill[], total: number | string): void {
 }
 
 /**
- * Returns the highest amount that the user can enter for `bill`, in yuan. This is its open amount, or what is left of
- * `limit` if that is less.
- * - `limit`: maximum for all `bills` together.
+ * Returns the highest amount that the user can enter for `bill`, in yuan. The amount is limited by:
+ * - the open amount of `bill`
+ * - `limit`, the maximum for all `bills` together, minus the amounts entered for the other bills
  */
 export function maxSettledAmount(bill: OpenBill, bills: OpenBill[], limit = Infinity): number {
   const available = limit - numFilter(sumSettledAmounts(bills) - settledAmount(bill))

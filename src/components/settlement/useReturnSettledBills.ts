@@ -8,11 +8,9 @@ type QueryFields = Record<string, string | number | undefined>
 /**
  * Returns a function `(bills, extraFields)` that closes a picker of open bills, and passes the selected bills to a form.
  * `nextType` in the picker's query determines the form:
- * - '1': a new form, the page `formPage`. Its query contains `typeFields` and `formQuery`.
- * - '2': the form that has opened the picker.
- * - Otherwise: the form two pages below the picker, because another picker is in between.
- *
- * A form that is already open receives `typeFields` and `extraFields` together with the bills.
+ * - '1': a new form, the page `formPage`. Its query contains `typeFields` and `formQuery`, but not `extraFields`.
+ * - '2': the open form directly below the picker. It receives `typeFields` and `extraFields`, but not `formQuery`.
+ * - Otherwise: like '2', but the form is two pages below the picker, because another picker is in between.
  */
 export function useReturnSettledBills(
   formPage: PageName,

@@ -4,8 +4,9 @@ import { storage } from '@/shell/storage'
 import { type SettledBill, settlementRequestFields, sumSettledAmounts } from './settledBills'
 
 /**
- * Provides the debts or bills that a form settles, after the user has selected them on a picker page.
- * - `bills`, their `count`, and the `sum` of their amounts in yuan.
+ * Provides the debts or bills that a form settles, after the user has selected them on a picker page. Returns a reactive
+ * object:
+ * - `bills`, their `count`, and the `sum` of their amounts in yuan. Without a selection, they are [], 0 and 0.
  * - `requestFields()` returns the fields to send when the form is saved.
  * - `clear()` removes the bills, for a form that stays open for the next record.
  */

@@ -88,7 +88,7 @@ interface SplitRules {
 }
 
 /**
- * Returns an error message if a payment is split in an invalid way, otherwise ''.
+ * Returns an error message if a payment is split in an invalid way, otherwise ''. The total must be above 0.
  * - `max_money` is the highest total, 0 for no limit.
  * - `hasChargeRules` refuses lines with a handling charge above their amount.
  * - `hasCategories` refuses lines with an amount but without a category.

@@ -24,7 +24,7 @@ type Rule = typeof emptyRule
  * - `rule` contains the settings, as a reactive object.
  * - `record` is the loading state for `<RecordGate>`.
  * - `save.run()` saves all settings. The page stays open.
- * - `saveSwitch()` saves all settings after a tap on a switch. If that fails, the switch is reset.
+ * - `saveSwitch()` saves all settings after a tap on a switch. If that fails, all settings are reset to the saved ones.
  */
 export function usePunchRule() {
   const rule = reactive({ ...emptyRule })

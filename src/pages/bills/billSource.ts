@@ -9,10 +9,11 @@ import { categoryFields, pickFields } from './billRequestFields'
 import type { BillSource } from './billEntrySides'
 
 /**
- * Loads the debt or expense claim that a new bill pays, and copies its fields into `entry.form`. If loading fails, the bill
- * doesn't change.
+ * Loads the debt or expense claim that a new bill pays, and fills the bill with its data.
  * - `entry.declare_id`: id of the debt or expense claim.
  * - `source`: the action that loads the debt or expense claim, and the fields to copy.
+ * - Also copies pictures and custom fields. The user can't change a copied counterparty or project.
+ * - If loading fails, the bill doesn't change.
  */
 export async function loadBillSource(entry: BillEntry, source: BillSource) {
   const { service, action, idField, infoField } = source
@@ -44,9 +45,9 @@ export async function loadBillSource(entry: BillEntry, source: BillSource) {
 }
 
 /**
- * Switches payment by petty cash on (`value` 1) or off (other values). This also changes the selected account:
- * - on: petty cash becomes the account, if it covers the whole bill.
- * - off: petty cash is deselected. The user has to select another account.
+ * Switches payment by petty cash on (`value` 1) or off (other values). This can also change the selected account:
+ * - on: petty cash becomes the account if it covers the whole bill. Otherwise, the selected account stays.
+ * - off: if petty cash is the account, it is deselected. The user has to select another account.
  */
 export function setPettyCashPayment(entry: BillEntry, value: NumericValue) {
   const { form, total_torepaid_amount } = entry

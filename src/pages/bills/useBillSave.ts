@@ -14,9 +14,10 @@ import { setPettyCashPayment } from './billSource'
  * Returns what the form of a bill needs to save:
  * - `submit()` saves the bill and closes the page.
  * - `submit(true)` saves the bill and calls `startOver`, which empties the form for the next bill.
+ * - `save`: the result of `useSave`. `save.isSaving` is true while the bill is being saved.
  * - `duplicates.open` becomes true if the service has found similar bills, `duplicates.bills`. Nothing is saved then.
  * - `resume()` saves the bill in spite of similar bills.
- * - `preview()` opens the page that shows the instalments and saves them.
+ * - `preview()` opens the page that divides the bill into instalments and saves them.
  */
 export function useBillSave(entry: BillEntry, startOver: () => void) {
   const { side } = entry

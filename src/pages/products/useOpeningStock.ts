@@ -25,9 +25,9 @@ const readSerials = (row: OpeningStockRow) => storage.getFromThisWindow<string[]
  * Result:
  * - `rows`: the opening stock in each warehouse, which the user can edit.
  * - `openSerialForm(row)` opens the form for the serial numbers in a warehouse.
- * - `resetRows(isStoredSetting)`: call it after the user has switched serial numbers on or off. True restores the stored
- *   rows, false empties them. Pass true if the switch has its stored value again.
- * - `isEmptied`: whether `resetRows` has emptied the rows of a product that has stock.
+ * - `resetRows(isStoredSetting)`: call it after the user has switched serial numbers on or off. If the switch has its stored
+ *   value again, pass true to restore the stored quantities. Otherwise, pass false to set all quantities to 0.
+ * - `isEmptied`: true if `resetRows` has set the quantities of a product with stock to 0.
  * - `toRequestFields(withSerials)` returns the request fields for saving the stock, with or without serial numbers.
  */
 export function useOpeningStock(productId: number, getSerialSetting: () => unknown) {

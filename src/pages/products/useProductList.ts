@@ -23,7 +23,10 @@ export interface ProductRow {
  * - `flag`: the list reloads after `raiseFlags(flag)` was called.
  * - `filter` returns the request fields that filter the list.
  *
- * To search, change `search.keyword` of the result, then call `reload()`.
+ * Result:
+ * - `list`: the list for `<PagedList>`
+ * - `search.keyword`: the search text
+ * - `reload()`: call it after the search text has changed.
  */
 export function useProductList(title: string, flag: Flag, filter: () => Fields) {
   const page = usePage()

@@ -8,7 +8,10 @@ export const supplierFields = (source: Record<string, any>) => {
   ) as typeof emptyCounterparty
 }
 
-/** Returns one row for each supplier of a batch purchase, with the total quantity and amount of the supplier's lines. */
+/**
+ * Returns a row `{ payee_id, quantity, amount }` for each supplier of a batch purchase, with the totals of the supplier's
+ * lines.
+ */
 export function sumBySupplier(lines: { payee_id?: unknown; quantity: number; amount: number }[]) {
   const sums = new Map<string, { payee_id: unknown; quantity: number; amount: number }>()
   for (const { payee_id, quantity, amount } of lines) {

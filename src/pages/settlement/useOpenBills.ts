@@ -4,10 +4,10 @@ import { useRecord } from '@/components/record/useRecord'
 import { type OpenBill, toOpenBills } from '@/components/settlement/openBills'
 
 /**
- * Loads the open debts of a counterparty: receivables (`cancellation_type` 1) or payables (2).
- * - `bills` are the debts as rows of the bill picker, in which the user enters the amounts to settle.
- * - `record` is the loading state for `<RecordGate>`.
- * - `initialAmount` is the amount to settle that each row starts with.
+ * Loads the open debts of a counterparty: receivables (`cancellation_type` 1) or payables (2). `initialAmount` is the amount
+ * to settle that each debt starts with. The result contains:
+ * - `bills`: the debts as rows of the bill picker, in which the user enters the amounts to settle.
+ * - `record`: the loading state for `<RecordGate>`.
  */
 export function useOpenBills(
   cancellation_type: 1 | 2,

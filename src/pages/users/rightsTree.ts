@@ -59,8 +59,8 @@ export function useRightsTemplates() {
 }
 
 /**
- * Loads a rights tree with an `action` of `UserService`, such as 'GetRoleValueList'. Returns undefined if that fails,
- * without a message.
+ * Resolves with a rights tree, or with undefined if the request fails. The user gets no message. `action` is the action of
+ * `UserService` that returns the tree, such as 'GetRoleValueList'.
  */
 export async function loadRightsTree(action: string, fields: Record<string, unknown>) {
   const reply = await callService(UserServiceUrl, action, fields, { refused: 'silent', failed: 'silent' })

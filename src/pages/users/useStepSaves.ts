@@ -6,11 +6,11 @@ import { usePage } from '@/shell/pages'
 
 /**
  * Saves the steps of a wizard in the background, one after another, while the user continues.
- * - `save(action, fields)` sends a step to `UserService`. If the same step was sent before and isn't saved yet, the new fields
- *   replace the old ones. Steps are the same if `action` and `fields.book_id` are equal.
- * - `sendPending()` sends failed saves once more. It resolves to true when all saves have succeeded, to false otherwise.
- * - `finish(lastSave)` calls `sendPending()`, and then `lastSave.run()` if all saves have succeeded.
- * - `isSaving` is true while `finish` runs.
+ * - `save(action, fields)` sends a step to `UserService`. If a step with the same `action` and `fields.book_id` isn't saved
+ *   yet, the new step replaces it.
+ * - `sendPending()` sends failed steps once more. Resolves with true if all steps are saved now, otherwise with false.
+ * - `finish(lastSave)` sends failed steps once more. If all steps are saved now, it calls `lastSave.run()`.
+ * - `isSaving`: a ref that is true while `finish` runs.
  */
 export function useStepSaves() {
   const page = usePage()

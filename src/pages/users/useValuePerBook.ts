@@ -21,11 +21,11 @@ interface Options<Value> {
  * - `value`: the value of the selected book, undefined until it is loaded.
  * - `hasFailed`: whether the value of the selected book couldn't be loaded.
  * - `show(book)`: selects a book and loads its value, without saving anything.
- * - `switchTo(book)`: saves the value of the selected book, then shows another book.
+ * - `switchTo(book)`: saves the value of the selected book and shows another book at once, even if saving fails.
  * - `setValue(value)`: replaces the value of the selected book, without saving it.
- * - `saveCurrent()`: saves the value of the selected book.
- * - `updateBooks(checkedBooks)`: call it after the user has saved which books are checked. If a book is checked again, its
- *   value is saved again, because the service has deleted it.
+ * - `saveCurrent()`: saves the value of the selected book. Returns the result of `save`, or undefined without a value.
+ * - `updateBooks(checkedBooks)`: call it after the user has saved which books are checked. The service deletes the values
+ *   of unchecked books. So the value of a book that is checked again is saved again.
  */
 export function useValuePerBook<Value extends object>({ load, save }: Options<Value>) {
   const values = reactive(new Map<string, Value>()) as Map<string, Value>

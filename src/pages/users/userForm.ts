@@ -22,11 +22,11 @@ export interface UserForm {
 }
 
 /**
- * Loads a user into a form. With id 0, loads the default values of a new user.
- * - `user` is the form, as a reactive object.
- * - `record` is the loading state for `<RecordGate>`.
- * - `fillUser(info)` fills in the form from another reply.
- * - `onLoaded` runs when the form is filled in.
+ * Loads a user into a form. With id 0, loads the default values of a new user. `onLoaded` is called when the form is filled
+ * in. Returns:
+ * - `user`: the form, as a reactive object
+ * - `record`: the loading state for `<RecordGate>`
+ * - `fillUser(info)`: fills in the form from another reply
  */
 export function useUserForm(id: Code, onLoaded: () => unknown = () => {}) {
   const page = usePage()

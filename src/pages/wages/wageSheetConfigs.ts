@@ -78,8 +78,8 @@ export const lineAmount = ({ lineQuantity }: WageSheetConfig, line: Omit<WageLin
   numFilterEight(Number(line[lineQuantity.field]) * Number(line.unit_price))
 
 /**
- * Converts a work report to a line of a wage sheet. The line pays the qualified pieces or the hours, at the reported wage.
- * Rejected pieces aren't paid.
+ * Converts a work report to a line of a wage sheet. The amount is the reported wage, multiplied by the qualified pieces or
+ * by the hours, depending on `config`. Rejected pieces aren't paid.
  */
 export function toWageLine(config: WageSheetConfig, work: Record<string, any>): WageLine {
   const { id, employee_id, employee_name, task_no, process_name, qualified_quantity, work_hour, wage } = work

@@ -26,7 +26,8 @@ export function readCodesFromCamera(
 }
 
 /**
- * Returns the text of the barcode or QR code in a picture, or '' if there is none. With `barcodesOnly`, ignores QR codes.
+ * Resolves with the text of the barcode or QR code in a picture, or with '' if there is none. With `barcodesOnly`,
+ * ignores QR codes.
  */
 export async function readCodeFromPicture(picture: File, barcodesOnly?: boolean) {
   const compressed = await compressPicture(picture).catch(() => null)

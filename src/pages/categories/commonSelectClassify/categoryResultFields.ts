@@ -24,8 +24,11 @@ const singleLevelFields: Record<string, [id: string, name: string]> = {
 }
 
 /**
- * Converts the selected category into the result of the category picker, such as `{ sponsor_id, sponsor_name }`. The field
- * names depend on `query`, the picker's query.
+ * Returns the selected category as the fields that the page below the picker stores. `query` decides the names:
+ * - Most types have one pair, such as `sponsor_id` and `sponsor_name`.
+ * - A first level of income or expense also contains its parent, and clears the page's second level.
+ * - A second level is `category_id2` and `category_name2`, or `category_id3` and `category_name3`.
+ * Returns {} if `query` has an unknown type.
  */
 export function categoryResultFields(row: Category, query: CategoryPickerQuery): Record<string, unknown> {
   const { category_id, category_name, id, have_child } = row

@@ -22,8 +22,10 @@ function profitPage(): [page?: PageName, query?: { searchType: number }] {
 }
 
 /**
- * Returns the figures to show on the home page, in groups. Leaves out figures that are missing in `summary`, and pending
- * tasks if there are none.
+ * Returns the figures to show on the home page, in groups. A group can be empty.
+ * - Figures that are missing in `summary` are left out, because the user may not see them.
+ * - Pending tasks are left out if their number is 0.
+ * - Before the summary is loaded, pass {}. The result then contains all figures except pending tasks.
  */
 export function homeFigureGroups(summary: HomeSummary): FigureGroup[] {
   const today = summary.day ?? getTodayStartDate()

@@ -42,9 +42,12 @@ export const hasDefaultViceUnit = ({ viceUnits }: UnitForm) =>
   viceUnits.some(({ is_default }) => is_default === 1)
 
 /**
- * Makes a unit the default unit of a product. If the unit already is the default, it no longer is.
- * - `unitIndex`: 0 for the base unit, 1 to 3 for the larger units. The larger units are changed in the form.
- * - `isBaseUnitDefault`: 1 if the base unit is the default, otherwise 0. Store the new value, which the function returns.
+ * Makes a unit the default unit of a product. If the unit already is the default, the product has no default unit
+ * afterwards.
+ * - `unitIndex`: 0 for the base unit, 1 to 3 for the larger units.
+ * - `isBaseUnitDefault`: 1 if the base unit is the current default, otherwise 0.
+ *
+ * Changes `is_default` of the larger units in the form. Returns the new `isBaseUnitDefault`, which the caller has to store.
  */
 export function toggleDefaultUnit(
   { viceUnits }: UnitForm,
