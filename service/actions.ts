@@ -134,7 +134,12 @@ export const viewAction = <S extends Shape, Reply extends ReplyFields>(
     { access: 'right' as const },
   )
 
-/** Creates an action that only administrators of the company may call. */
+/**
+ * Creates an action that only administrators of the company may call. `run` gets the request fields and the context, and
+ * returns the reply.
+ *
+ *     DeleteUser: adminAction(({ id }, context) => { … })
+ */
 export const adminAction = <Reply extends ReplyFields>(run: Handler<Context, Reply>): Action<Reply> =>
   Object.assign(
     (fields: RequestFields, context: Context) => {

@@ -113,7 +113,11 @@ export function decideRevocation<S extends Shape>(
 
 /**
  * Resets an approved record to awaiting approval, and returns the updated record. All approvers have to decide again. Throws
- * a refusal if the acting user isn't an approver of the record.
+ * a refusal in these cases:
+ * - The record isn't approved, or it needs no approval.
+ * - Its approvers have been asked to revoke the approval, and haven't decided yet.
+ * - The record is locked: `kind.lockReason` returns a message.
+ * - The acting user isn't an approver of the record.
  */
 export function reopenApproval<S extends Shape>(
   book: Book,

@@ -32,7 +32,7 @@ export function isReservedForCreator(
 
 /**
  * Throws a refusal if the acting user may not change a record because somebody else created it. The company's settings
- * decide whether this applies. `operation` is the verb in the message, such as '删除'.
+ * decide whether this applies. Administrators are never refused. `operation` is the verb in the message, such as '删除'.
  */
 export function requireCreator(book: Book, kind: Kind, record: BaseRecord, operation = '修改'): void {
   if (isReservedForCreator(book, kind, record))

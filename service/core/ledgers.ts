@@ -115,9 +115,11 @@ const pendingChecks = new WeakMap<Db, Map<string, PendingCheck>>()
 
 /**
  * Schedules the check of a changed balance by the rule of its ledger. The check runs at the end of the current transaction.
- * Call this function for each posting.
- * - `recordId`: the record that has made the posting.
- * - `change.ledger`, `item` and `party`: the balance.
+ * Call this function for each posting. It does nothing outside `transact`, or if the ledger has no rule.
+ * - `recordId`: the record that has made the posting, or 0 if this record was deleted.
+ * - `change.ledger`: the name of the ledger.
+ * - `change.item`: the id of the debt, account, product or member whose balance has changed.
+ * - `change.party`: the id of the counterparty, employee or warehouse on the other side, or 0.
  * - `change.amount`: the change in cents, before the handling charge `change.charge` is subtracted.
  * - `change.quantity`: the change in millionths.
  */

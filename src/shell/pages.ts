@@ -113,7 +113,7 @@ const toQuery = (query: QueryInput): Query =>
 
 /**
  * Opens a page on top of the current page: `openPage('billDetail', { id })`. If `name` is a tab page, closes all other pages
- * and switches to the tab.
+ * and switches to the tab. A tab page doesn't get the `query`.
  */
 export function openPage(name: PageName, query: QueryInput = {}) {
   if (isTab(name)) return switchTab(name)

@@ -139,7 +139,8 @@ const parseSetting = (json = '') =>
 /**
  * Changes an approval setting, and assigns pending approvals to the new approvers. Creates the setting if it doesn't exist.
  * - `changesJson`: a JSON object with the changed fields. Without it, all fields keep their values.
- * - `templateId`: the id of a form template, or 0 for the setting of a kind of record.
+ * - `approvalCode`: the approval code of the kind of record. For a form template, it is that of `workflowInstance`.
+ * - `templateId`: the id of the form template, or 0 for the setting of a kind of record.
  */
 export function saveApprovalSetting(
   book: Book,

@@ -70,7 +70,10 @@ const createSeeds = (day: (ago: number) => string): Record<string, ReportSeed[]>
   ],
 })
 
-/** Adds demo data: templates for work reports, and reports of employees with comments. */
+/**
+ * Adds demo data: templates for work reports, and reports of employees with comments. The employees of the sample company
+ * and the demo data of the feature `users` have to exist.
+ */
 export function seedReports({ administrator, daysAgo, bookOn }: SeedContext): void {
   const start = bookOn(daysAgo(40))
   const { company, user: founder } = administrator

@@ -50,8 +50,8 @@ const serviceFields = [
 ] as const
 
 /**
- * Converts a document for lists and detail pages, without its lines. `amount` is the paid amount, `amount_balance` the open
- * amount.
+ * Converts a document for lists and detail pages, without its lines and custom field values. `amount` is the paid amount,
+ * `amount_balance` the open amount.
  */
 export function toDocumentReply({ kind }: TradeSide, document: Document) {
   const head = omit(

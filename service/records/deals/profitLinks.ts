@@ -70,7 +70,8 @@ interface Deal extends HasProfitLinks {
  * Lists the records of one type that users have included in the profit of a document or contract.
  * - `type`: 1 expenditures, 2 income, 3 payables, 4 receivables, 6 purchases.
  * - Records that aren't approved are included. Records that the user can't see are left out.
- * - `amount` in the result is the part of a record that counts in the profit, in yuan. Expenses are positive, too.
+ * - `amount` in the result is the part of a record that counts in the profit, in yuan. Expenses and purchases are positive,
+ *   purchase returns negative.
  */
 export function listProfitLinks(book: Book, deal: Deal, type: ProfitLinkType): Linked[] {
   const kind = kinds.get(profitLinkKinds[type].kind)!
@@ -129,7 +130,7 @@ export const findDoubleCountedLinks = (book: Book, deal: Deal): number[] =>
  * Returns the total of the records that users have included in the profit of a deal, in yuan.
  * - `deal`: the document or contract.
  * - `type`: 1 expenditures, 2 income, 3 payables, 4 receivables, 6 purchases. Only records of this type count.
- * - Records that aren't approved don't count. Expenses are positive, too.
+ * - Records that aren't approved don't count. Expenses and purchases are positive, purchase returns negative.
  */
 export function sumProfitLinks(book: Book, deal: Deal, type: ProfitLinkType): number {
   const approved = listProfitLinks(book.unrestricted, deal, type).filter(

@@ -120,12 +120,14 @@ interface PricingRecord {
 }
 /**
  * Returns the entries in the price history for purchased or produced goods. The core stores these entries if the kind's
- * option `costPrices` returns them. Goods without a price or quantity are left out.
- * - `price`: for one unit of the line, in yuan.
- * - `ratio`: the number of base units in this unit.
+ * option `costPrices` returns them. Goods without a price or quantity are left out. If several lines have the same product
+ * and unit, only the last one counts.
+ * - `ratio`: the number of base units in the unit of the line.
+ * - `price`: the price of one unit of the line, in yuan.
+ * - `each` in the result: the price of one base unit.
  */
 export function toPriceEntries(
-  { id: said, date, price_mode, dated }: PricingRecord,
+  { id, date, price_mode, dated }: PricingRecord,
   goods: { product_id: number; quantity: number; ratio: number; price: number }[],
 ): Price[] {
   const day = [date, dated || date].toSorted()[0]!.slice(0, 10)
@@ -136,7 +138,7 @@ export function toPriceEntries(
         product,
         day,
         until: noEnd,
-        said,
+        said: id,
         ratio,
         price,
         each: price / ratio,

@@ -88,7 +88,8 @@ export function parseCardPayment(book: Book, document: Document, fields: Request
 /**
  * Updates the member's card when a sale or a return is closed.
  * - Sale: deducts the balance and points that the member pays with. Adds the earned points and the sold packages.
- * - Return: gives back the points that had paid for the goods. Removes the earned points and the sold packages.
+ * - Return: gives back the points that had paid for the goods. Removes the earned points and the sold packages. The balance
+ *   doesn't change: `closeDocument` books the rest of the refund as money or as a debt.
  * - `card`: what the card pays, from `parseCardPayment`.
  * - `payment`: what the member pays with money, from `parsePayment`. It can earn points.
  */

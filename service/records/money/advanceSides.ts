@@ -39,8 +39,8 @@ export const advanceBalance = (
 export const advanceOffsetType = 'PreReceivable_HG_PrePayable'
 
 /**
- * Offsets the advance that a counterparty has paid against the advance that it has received. Both balances decrease by
- * `amount` yuan.
+ * Offsets the advance that a counterparty has paid for goods against the advance that it has received for goods. Both
+ * balances decrease by `amount` yuan. Loans and deposits don't change.
  * - `fields`: the other fields of an advance, such as `payee_id` and `date`.
  * - Saves a record for each of the two advances, and returns one of them. The other is approved and deleted together with
  *   the returned record.

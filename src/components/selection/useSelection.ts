@@ -28,7 +28,7 @@ export interface SelectionOptions<Row> {
  *     selection.rows                           // the selected rows
  *     selection.count                          // their number
  *     selection.total                          // the sum of their quantities
- *     selection.keepOnly(list.rows)            // deselects the rows that aren't in the list
+ *     selection.keepOnly(list.rows)            // deselects all other rows and forgets their quantities
  */
 export function useSelection<Row extends object>(options: SelectionOptions<Row> = {}) {
   const {
@@ -89,6 +89,6 @@ export interface RowSelection<Row extends object = any> {
   rowState: (row: Row) => SelectableRow<Row>
   update: (row: Row, changes: Partial<SelectableRow<Row>>) => void
   toggle: (row: Row) => boolean
-  keepOnly: (shown: Row[]) => void
+  keepOnly: (rowsToKeep: Row[]) => void
   clear: () => void
 }

@@ -12,9 +12,10 @@ interface SelectionSource {
 
 /**
  * Opens `picker` with all stored records already selected. If loading the records fails, the picker doesn't open.
- * - `action` loads the stored records, with the request fields `fields`.
- * - `rows` is the reply's field with the records.
- * - `query` is passed to the picker.
+ * - `picker`: a page that contains `punchPicker.vue`. Other pages don't show the selection.
+ * - `action`: an action of the employee service. It loads the stored records, with the request fields `fields`.
+ * - `rows`: the reply's field with the records.
+ * - `query`: the query of the picker page.
  */
 export async function openPickerWithSelection(
   picker: PageName,

@@ -9,10 +9,11 @@ import { categoryFields, pickFields } from './billRequestFields'
 import type { BillSource } from './billEntrySides'
 
 /**
- * Loads the debt or expense claim that a new bill pays, and fills the bill with its data.
- * - `entry.declare_id`: id of the debt or expense claim.
+ * Loads the debt or expense claim that a new bill pays, and copies its data to `entry.form`.
+ * - `entry.declare_id`: id of the debt or expense claim. Don't call this function if it is 0: the user would see an error.
  * - `source`: the action that loads the debt or expense claim, and the fields to copy.
  * - Also copies pictures and custom fields. The user can't change a copied counterparty or project.
+ * - Switches on payment by petty cash if the claim's employee has some and the setting `is_petty_cash_offset` is 1.
  * - If loading fails, the bill doesn't change.
  */
 export async function loadBillSource(entry: BillEntry, source: BillSource) {
