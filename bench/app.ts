@@ -92,7 +92,7 @@ interface Opening {
   address: string
   /** Selector of an element that is there once the page can be used. */
   selector: string
-  /** The user that the app has stored. Without one, nobody is signed in. */
+  /** The user that the app has stored. Without one, no user is signed in. */
   session?: string
 }
 

@@ -42,7 +42,7 @@ type ReplyFields = object | void
 type Handler<C, Reply extends ReplyFields = ReplyFields> = (fields: RequestFields, context: C) => Reply
 
 /**
- * Answers a request: takes its fields and returns those of the reply. Each action runs in a transaction of its own, which is
+ * Answers a request: takes its fields and returns those of the reply. Each action runs in a separate transaction, which is
  * rolled back if the action throws.
  */
 export interface Action<Reply extends ReplyFields = ReplyFields> extends Handler<Context, Reply> {

@@ -151,7 +151,7 @@ export function deleteStoredFiles(paths: string[], folder: string): void {
     }
 }
 
-/** Returns a name that nobody can guess, with the extension of the uploaded file. */
+/** Returns a random name that can't be guessed, with the extension of the uploaded file. */
 function randomFileName(name: string): string {
   const extension = /^\.\w{1,8}$/.exec(extname(name))?.[0].toLowerCase() ?? ''
   return randomBytes(16).toString('hex') + extension

@@ -38,7 +38,7 @@ export class App {
     readonly messages: string[],
   ) {}
 
-  /** Opens a page by its URL. Signs in as the administrator first, as the clerk, or with null as nobody. */
+  /** Opens a page by its URL. Signs in as the administrator first, as the clerk, or with null without signing in. */
   async open(
     name: PageName,
     query: Record<string, string | number> = {},

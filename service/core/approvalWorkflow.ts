@@ -148,7 +148,7 @@ export function reassignPendingDecisions(book: Book): void {
     `select id, kind, (select json_group_array(user_id) from awaited where record = records.id and now = 1) as approvers
      from records where id in (select record from awaited where book = @book)`,
   )
-  // A record that no other current approver knows of gets a message of its own. The others are counted in one summary.
+  // A record that no other current approver knows of gets a separate message. The others are counted in one summary.
   const deferred = new Map<number, (() => void)[]>()
   const defer = (reader: number, send: () => void) =>
     deferred.set(reader, [...(deferred.get(reader) ?? []), send])
@@ -241,7 +241,7 @@ export function updatePendingDecisions(
 
 /**
  * Logs an operation on a record, and sends messages about its approval. The messages go to the approvers whose turn it is.
- * If no approver has to decide any more, the creator is told the decision.
+ * If no approver has to decide any more, the creator gets a message with the decision.
  * - `history`: omit it for a record that needs no approval. Then no messages are sent.
  * - `operation`: a verb for the log, such as '修改'. Without it, nothing is logged.
  */

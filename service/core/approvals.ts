@@ -108,7 +108,7 @@ interface ApprovalRule {
   isInOrder: boolean
 }
 
-/** Returns who approves a record by today's settings, or undefined if nobody has to. */
+/** Returns who approves a record by today's settings, or undefined if it needs no approval. */
 function findRule(book: Book, kind: Kind, routing: ApprovalRouting): ApprovalRule | undefined {
   const module_id = Number(kind.templateField && routing[kind.templateField]) || 0
   const setting = book.first(auditSetting, { workflow_type: kind.approvalCode, module_id })
@@ -235,7 +235,7 @@ const findRules = (
 const cachedRules = new WeakMap<ApprovalHistory, ApprovalRule[]>()
 
 /**
- * Returns the approval history to store with a new or changed record. Returns undefined if nobody has to approve the record.
+ * Returns the approval history to store with a new or changed record. Returns undefined if no approval is needed.
  * - `previous`: the history before the change. Its decisions stay in the history, but all approvers have to decide again.
  */
 export function startApproval(
@@ -276,7 +276,7 @@ export function resolveApprovers(
   const approval = { ...history, approvers: approvers!, isInOrder: rules.some((rule) => rule.isInOrder) }
   if (record.audit_status !== 1) return { ...approval, pendingApprovers: [], currentApprovers: [] }
   if (pending!.length) return { ...approval, pendingApprovers: pending!, currentApprovers: current! }
-  // New settings may need no further approver. They can't approve a record by themselves, so somebody else still has to.
+  // New settings may need no further approver. They can't approve a record by themselves, so another approver still has to.
   const others = approvers!.filter((each) => !hasDecided(each, steps))
   const last = others.length ? others : administratorRule(book).approvers
   return { ...approval, pendingApprovers: last, currentApprovers: last }
@@ -325,7 +325,7 @@ export const canDecideRevocation = (approval: Approval | undefined, user: number
 
 /**
  * Returns a row `{ code, user_id, now }` for each user who still has to decide on a record. The rows are for the table
- * `awaited`. Returns [] if nobody has to decide.
+ * `awaited`. Returns [] if no decision is pending.
  * - `code`: the kind's `approvalCode`. For a requested revocation, its `revocationCode`.
  * - `now`: 1 if it is the user's turn, 0 if other approvers have to decide first.
  */

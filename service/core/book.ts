@@ -65,7 +65,7 @@ type Totals<Sum extends string> = { count: number; awaiting: number } & Record<S
 export type OwnedInput<S extends Shape> = ClientInput<S> & { id?: number | string }
 
 interface SaveOptions<S extends Shape> {
-  /** Saves a draft, which isn't in effect and which nobody is asked to approve. */
+  /** Saves a draft, which isn't in effect and which needs no approval yet. */
   draft?: boolean
   /** Values of the server-only fields, which the input can't set. */
   serverOnly?: Input<S>
@@ -269,7 +269,7 @@ export class Book {
 
   /**
    * Saves what a user has entered: a new record, or with an id above 0 a change. Takes the fields as the request contains
-   * them; absent fields stay as they were. If somebody has to approve the record, its approval starts anew. A deleted
+   * them; absent fields stay as they were. If the record needs approval, its approval starts again. A deleted
    * record is restored if its kind `canBeRestored`.
    */
   save<S extends Shape>(
@@ -486,7 +486,7 @@ export class Book {
     return { owner_id: id, audit_status }
   }
 
-  /** Inserts the copy of a record from another book. Nobody has to approve it, and nobody is notified. */
+  /** Inserts the copy of a record from another book. It needs no approval, and no messages are sent. */
   insertCopy<S extends Shape>(kind: Kind<S>, copy: StoredRecord<S>): void {
     requireNoPeriodLock(this.unrestricted, kind, copy)
     const { now: time, user } = this.actor

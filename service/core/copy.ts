@@ -23,7 +23,7 @@ export function createCopier(source: Book, target: Book) {
   const from = source.unrestricted
   const copied: CopyCounts = new Map()
   const { copiesByOriginal, originalsByCopy } = findExistingCopies(from, target)
-  /** Records that were copied before, also if somebody has deleted the copy since: they aren't copied again. */
+  /** Records that were copied before, also if the copy was deleted since: they aren't copied again. */
   const done = new Set(copiesByOriginal.keys())
   /** Ids in the target book, by those of the source book, of records and rows. 0 stands for what isn't copied. */
   const copies = new Map(

@@ -11,7 +11,7 @@ const settingsByKind = {
 } as const
 
 /**
- * Returns true if the acting user may not change a record because somebody else created it. The company's settings decide
+ * Returns true if the acting user may not change a record because another user created it. The company's settings decide
  * whether this applies. Administrators may change all records.
  */
 export function isReservedForCreator(
@@ -31,7 +31,7 @@ export function isReservedForCreator(
 }
 
 /**
- * Throws a refusal if the acting user may not change a record because somebody else created it. The company's settings
+ * Throws a refusal if the acting user may not change a record because another user created it. The company's settings
  * decide whether this applies. Administrators are never refused. `operation` is the verb in the message, such as '删除'.
  */
 export function requireCreator(book: Book, kind: Kind, record: BaseRecord, operation = '修改'): void {

@@ -132,7 +132,7 @@ export const money: Field<number> = { ...numberField(2), isMoney: true }
 
 /** Accepts only plain decimal numbers, so that another notation of an id can't get past the checks of visibility. */
 function parseId(value: unknown, name: string): number {
-  // Trimming is faster than a pattern for blanks at both ends, which takes too long if somebody sends many of them.
+  // Trimming is faster than a pattern for blanks at both ends, which takes too long if a request contains many of them.
   const isWhole = typeof value === 'string' ? /^(-?\d+)?$/.test(value.trim()) : !(Number(value) % 1)
   return isWhole ? int.parse(value, name) : refuse(`${fieldLabel(name)}不是有效的编号`)
 }
@@ -246,7 +246,7 @@ export function rowsWithIds<S extends Shape>(shape: S): Field<RowWithId<S>[]> & 
   }
 }
 
-/** More than anybody enters. Lists with longer records would be slow. */
+/** More rows than users enter. Lists with longer records would be slow. */
 const maxRows = 5_000
 
 /**

@@ -157,8 +157,8 @@ interface KindOptions<S extends Shape> extends Partial<Record<FieldColumn, (keyo
   /** The field with the record's name. Other records store that name beside the id, and are updated when it changes. */
   nameField?: keyof S & string
   /**
-   * Fields that have to match, besides the name, for a record of the target book to count as the same one. Then it is used
-   * instead of a copy.
+   * Fields that have to match, in addition to the name, for a record of the target book to count as the same one. It is then
+   * used instead of a copy.
    */
   matchFields?: (keyof S & string)[]
   /** Returns the values that differ in a copy in another book; undefined if the record shouldn't be copied. */

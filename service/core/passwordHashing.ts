@@ -28,7 +28,7 @@ class HashPending extends Error {
   constructor(
     readonly secret: string,
     readonly salt: Buffer,
-    /** Identifies the secret that somebody may be guessing. Not set for a new secret. */
+    /** Identifies the secret that is checked, to count wrong guesses. Not set for a new secret. */
     readonly target?: string,
   ) {
     super('This hash has to be computed outside of the transaction.')

@@ -8,7 +8,7 @@ export type Right = `${ModuleKey}.${Operation}`
 
 export const commonOperations: Operation[] = ['show', 'view', 'add', 'edit', 'delete', 'audit']
 
-/** The operations that only some modules have, besides the common ones. */
+/** The operations that only some modules have, in addition to the common ones. */
 export const extraOperations: Partial<Record<ModuleKey, Operation[]>> = {
   payment_account: ['transfer', 'balanceset'],
   stock_sale_list: ['viewfinanceinfo', 'payment'],

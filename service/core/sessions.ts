@@ -113,7 +113,7 @@ export function personByName(db: Db, name: string, now: string): Person | undefi
   return found && personById(db, found.id, now)
 }
 
-/** Refuses a user whom the administrator has disabled. Every way to sign in or to prove one's identity has to call this. */
+/** Refuses a user who was disabled by the administrator. Every way to sign in or to prove an identity has to call this. */
 export function requireActiveUser({ user }: Person): void {
   if (user.is_lock === 1) refuse('该账号已停用,请联系管理员')
 }

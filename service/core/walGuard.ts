@@ -12,7 +12,7 @@ import {
 import type { Db } from './database'
 
 // SQLite writes changes to the write-ahead log first, `books.db-wal`, and moves them into the database file at a checkpoint.
-// If somebody replaces the file by a backup after a crash, SQLite would apply the log of the old file to the new one and
+// If the file is replaced by a backup after a crash, SQLite would apply the log of the old file to the new one and
 // damage it. So each checkpoint gives the file a new signature. `books.db-sign` contains the signatures of the files to
 // which the log belongs. The signature is SQLite's `application_id`, bytes 68 to 71 of the file: our mark, then two random
 // bytes.

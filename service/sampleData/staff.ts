@@ -7,7 +7,7 @@ const departments = {
   行政部: ['林青 女', '方至诚 男', '许念 女', '钟鸣 男 离职'],
 }
 
-/** Adds sample departments and employees, some of whom have left the company. */
+/** Adds sample departments and employees, some of them have left the company. */
 export function seedStaff({ daysAgo, bookOn }: SeedContext): void {
   const book = bookOn(daysAgo(150))
   let number = 0

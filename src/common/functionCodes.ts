@@ -8,7 +8,7 @@ import { getPms, isAdministrator } from './session'
 // All functions of the app by their codes, for the home grid and the function menu. The first two digits of a code are the
 // area of the function, the first four its group. This module is loaded only with these two pages.
 
-/** Who can see a function: users with the `show` right to one of the modules, the administrator, everybody or nobody. */
+/** Who can see a function: users with the `show` right to one of the modules, the administrator, all users or no user. */
 export type FunctionRight = ModuleKey | ModuleKey[] | 'always' | 'never' | 'administrator'
 
 type Row = [label: string, right: FunctionRight, page: PageName, query?: Record<string, string | number>]

@@ -26,7 +26,7 @@ const commonFlags: Flag[] = [
   'sync_more_bar',
   'sync_custom_data',
 ]
-/** Further reload flags, by what changes: the book, the account, or nobody is signed in any more. */
+/** Further reload flags, by what changes: the book, the account, or no user is signed in any more. */
 const flagsByChange = {
   toBook: ['syn_switch_book_one'],
   toAccount: ['switch_account', 'update_me_info'],

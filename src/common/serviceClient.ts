@@ -141,12 +141,6 @@ export async function callService<Address extends string, Action extends string>
   fields?: Fields,
   options?: CallOptions,
 ): Promise<SuccessReply<ReplyOf<Address, Action>> | null>
-/**
- * Calls an action of a service and resolves with the reply. Adds the request fields that identify the user and the book.
- * Resolves with null in these cases:
- * - The service refuses or can't be reached. The user gets a message, unless `options` say otherwise.
- * - Nobody is signed in. The sign-in page opens.
- */
 export async function callService(
   url: string,
   action: string,

@@ -24,7 +24,7 @@ export interface SessionRecord {
 
 // These functions read the storage at each call, so that a new session takes effect at once.
 
-/** Returns the current session, or null if nobody is signed in. */
+/** Returns the current session, or null if no user is signed in. */
 export function getGlobalUserInfo(): SessionRecord | null {
   const session = storage.get<SessionRecord | null>('UserInfo')
   return typeof session === 'object' ? session : null

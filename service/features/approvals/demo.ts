@@ -31,7 +31,8 @@ export const seedDemo: Seeder = ({ administrator, bookOn, daysAgo, pastTime }) =
     user_name: `[财务组]${member.user_name}`,
     audit_user_group_id: group,
   }))
-  // Leave requests: first the colleague, then the administrator. Purchases: anybody in the group. Seals: the administrator.
+  // Leave requests: first the colleague, then the administrator. Purchases: one member of the group. Seals: the
+  // administrator.
   const approvalRules = [
     { is_one_approve: 2, audit_in_order: 1, audit_user_list: [toApprover(colleague), toApprover(founder)] },
     { is_one_approve: 2, is_audit_by_group: 1, audit_user_list: inGroup },

@@ -115,7 +115,7 @@ test('the daily counts contain employees enrolled by then and valid punches, reg
   expect(day('2026-3-10')).toMatchObject({ punch_count: 3, punched_count: 1, to_punch_count: 2 })
   expect(day('2026-3-15')).toMatchObject({ RecordCount: 0, punch_count: 2, punched_count: 0 })
 
-  // Employees who leave are removed, whoever enrolled them. If they return, they have to be enrolled again.
+  // Employees who leave are removed, even if another user has enrolled them. If they return, they have to be enrolled again.
   ask('SaveFieldPunchAddressEmployee', { address_id: place('校门'), employee_ids: idOf('江晚') })
   new Book(db, 0, book.actor).patch(companies, company.id, { other_module_modify_only_self: 1 })
   const clerk = addUser(rightsFor(['employee_list']))

@@ -2,7 +2,7 @@ import { type Actions, type Context, signedInAction } from '../../actions'
 import { type RequestFields, messageTypes, notify, refuse, markMessagesRead } from '../../core'
 import { type FeedbackReply, feedback } from '../../records/office/feedback'
 
-// Replies are automatic, since no support team stands behind a local service.
+// Replies are automatic, since a local service has no support team.
 const automaticReplies = {
   first:
     '您好，感谢您的反馈！文字和图片都已保存在您自己的服务中，不会发送到别处。使用上的问题，可以先到“我的 - 帮助文档”里找找答案。如果还有要补充的，请直接在下面回复；问题解决后，请点“问题已解决”。',

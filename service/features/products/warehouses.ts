@@ -29,7 +29,7 @@ export const StockService = {
   WarehouseMerge: actionWithRight('stock_warehouse.edit', ({ warehouse_id, to_warehouse_id }, { book }) => {
     const [from, to] = [book.get(warehouse, warehouse_id), book.get(warehouse, to_warehouse_id)]
     if (from.id === to.id) refuse('合并仓库不能一致')
-    // This compares the revision of the target, too, so that the merge is refused if somebody has changed it.
+    // This compares the revision of the target, too, so that the merge is refused if another user has changed it.
     book.patch(warehouse, to.id, {})
     rewriteReferences(book.unrestricted, from.id, (part, key) => {
       part[key] = to.id

@@ -6,7 +6,7 @@ import { parseList, operationsOf, type Rights } from '../../core'
 
 type Group = Partial<Record<ModuleKey, string>>
 type ModuleIn<Group> = Group extends Group ? keyof Group : never
-/** Makes sure at compile time that each module is in a group. Otherwise, nobody could be given its rights. */
+/** Makes sure at compile time that each module is in a group. Otherwise, its rights couldn't be granted. */
 const groupAllModules = <Groups extends Record<string, Group>>(
   groups: Groups & Record<Exclude<ModuleKey, ModuleIn<Groups[keyof Groups]>>, Group>,
 ): [title: string, modules: Group][] => Object.entries(groups)

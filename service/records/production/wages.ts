@@ -86,7 +86,7 @@ const defineWageSheet = (name: string, title: string, module: ModuleKey, dateErr
       project_id: idOf('project'),
       project_name: text,
       remark: text,
-      /** Names of the employees whom it pays. */
+      /** Names of the employees that it pays. */
       employees: text,
       attach_list: attachments,
     },

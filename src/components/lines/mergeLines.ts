@@ -25,7 +25,7 @@ export interface GoodsLine {
   stock_count?: number | string
   /** 1: the quantity may have decimals. */
   allow_decimal?: number | string
-  /** 1: in a stocktake, the quantity is still that of the books, since nobody has counted the product. */
+  /** 1: in a stocktake, the quantity is still that of the books, since the product wasn't counted yet. */
   is_filled?: 0 | 1
   product_type?: number | string
   product_img?: string

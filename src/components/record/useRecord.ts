@@ -53,9 +53,13 @@ export interface LoadedRecord<Info = any, RecordReply = any> {
 }
 
 /**
- * Loads the record that a page shows or edits, and returns it with its loading state. Put the page's content into
- * `<RecordGate>`: it shows nothing until the record is loaded, or the error. If a later reload fails, the old record stays
- * and a toast says why.
+ * Loads the record that a page shows or edits. The reactive result contains:
+ * - `info`: the record. `reply`: the whole reply.
+ * - `state`: 'loading', 'ready' or 'failed'.
+ * - `load()` loads the record again. If that fails, the old record stays and the user gets a message.
+ *
+ * Put the content of the page into `<RecordGate>`, which shows it as soon as the record is loaded. For a form without a
+ * stored record, pass `exists: false`: nothing is loaded, and `state` is 'ready' at once.
  */
 export function useRecord<
   Address extends string,
@@ -68,13 +72,6 @@ export function useRecord<
   ReplyFieldOf<Address, Action, Part> | (Exists extends true ? never : undefined),
   SuccessReply<ReplyOf<Address, Action>> | (Exists extends true ? never : undefined)
 >
-/**
- * Loads the record that a page shows or edits. The reactive result contains:
- * - `info`: the record. `reply`: the whole reply.
- * - `state`: 'loading', 'ready' or 'failed'.
- * - `load()` loads the record again. If that fails, the old record stays and the user gets a message.
- * For a form without a stored record, pass `exists: false`: nothing is loaded, and `state` is 'ready' at once.
- */
 export function useRecord(options: RecordOptions): LoadedRecord {
   const { exists = true, overlay = true } = options
   const info = shallowRef()

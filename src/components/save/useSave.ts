@@ -80,20 +80,15 @@ interface Save<Address extends string, Action extends string> {
 }
 
 /**
- * Returns a save for a form or a button: `save.run()` runs the checks, sends the request with revisions and an idempotency
- * key, raises the reload flags, shows the success message and closes the page. While `isSaving`, further calls of `run` are
- * ignored; it stays true until the page has closed. If the request fails, the form is unlocked.
- */
-export function useSave<Address extends string, Action extends string>(
-  defaults: SaveOptions<Address, Action>,
-): Save<Address, Action>
-/**
  * Returns a save for a form or a button.
  * - `save.run()` runs the checks, sends the request, raises the reload flags, shows the success message and closes the page.
  * - `save.remove(options)` asks for confirmation and sends a delete action, without the checks.
  * - `save.isSaving` is true during a save. Further calls are then ignored.
  * The option `onSaved` receives the reply. If the request fails, the page stays open and the user can save again.
  */
+export function useSave<Address extends string, Action extends string>(
+  defaults: SaveOptions<Address, Action>,
+): Save<Address, Action>
 export function useSave(defaults: SaveOptions): Save<string, string> {
   const page = usePage()
   const setTimer = useTimeout()

@@ -1,6 +1,6 @@
 import { type PageName, openPage } from '@/shell/pages'
 
-/** The member whom an action is for. */
+/** The member of an action. */
 export interface Member {
   id: number | string
   customer_name: string
