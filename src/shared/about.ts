@@ -5,6 +5,9 @@ import { serviceHost, webHost } from './services'
 /** Version that the update check sends. It is independent of the version of the installed app. */
 export const updateCheckVersion = 2.79
 
+/** Platform of the app in the update check, which has codes of its own (`apptype`). */
+export const updateAppTypes = { ios: 2, other: 1 } as const
+
 export const helpManualUrl = `${serviceHost}/manual/index.html`
 export const helpVideoUrl = `${serviceHost}/manual/video.mp4`
 export const desktopUrl = `${webHost}/manual/desktop.html`

@@ -1,9 +1,15 @@
 // Advances: money that counterparties have paid to the company in advance, or the company to them. The app and the service
 // use this table of the operations on advances.
 
-/** Types of advance. They are the items of the ledgers 'prereceivable' and 'prepayable'. */
+/** Type of an advance (`advance_type`). It is the item of the ledgers 'prereceivable' and 'prepayable'. */
 export const advanceTypes = { loan: 1, deposit: 3, goods: 5 } as const
 export type AdvanceType = (typeof advanceTypes)[keyof typeof advanceTypes]
+/** Advances received or paid (`op_type` in requests for balances, `show_other` in the query of the account picker). */
+export const advanceSideCodes = { received: 1, paid: 2 } as const
+export type AdvanceSideCode = (typeof advanceSideCodes)[keyof typeof advanceSideCodes]
+
+/** Which sections of the page with all operations on advances are open at first (`comeType` in its query). */
+export const advanceSections = { paid: 2, all: 3 } as const
 
 /** Advances received from counterparties (`prereceivable`) or paid to them (`prepayable`). */
 export type AdvanceSide = 'prereceivable' | 'prepayable'

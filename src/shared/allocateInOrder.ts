@@ -1,4 +1,4 @@
-const roundToCents = (value: number) => Math.round(value * 100) / 100
+import { roundToCents } from './rounding'
 
 /**
  * Allocates `total` to open balances, the first balance first, until nothing is left. Returns the amount for each balance.

@@ -46,10 +46,10 @@ export function splitAttachments(list?: AttachmentRecord[] | null): FormAttachme
 
 /** Returns an error message if an attachment isn't uploaded yet or its upload has failed, else ''. */
 export function uploadError({ pictures, files }: FormAttachments) {
-  const picture = pictures.findIndex(({ url }) => !url)
-  if (picture >= 0) return `第${picture + 1}张图片正在上传中,请稍等...`
-  const file = files.findIndex(({ type }) => type !== 'success')
-  return file >= 0 ? `第${file + 1}文件正在上传中,请稍等...` : ''
+  const pictureIndex = pictures.findIndex(({ url }) => !url)
+  if (pictureIndex >= 0) return `第${pictureIndex + 1}张图片正在上传中,请稍等...`
+  const fileIndex = files.findIndex(({ type }) => type !== 'success')
+  return fileIndex >= 0 ? `第${fileIndex + 1}文件正在上传中,请稍等...` : ''
 }
 
 interface JoinOptions {
@@ -69,15 +69,15 @@ export function joinAttachments(
   { pictures, files }: FormAttachments,
   { pictureIds, picturesOnly }: JoinOptions = {},
 ) {
-  const all = [
+  const sentAttachments = [
     ...pictures.map((picture) => (pictureIds ? picture : { ...picture, attach_id: 0 })),
     ...(picturesOnly ? [] : files),
   ]
   return {
-    attach_id: all.map(({ attach_id }) => attach_id).join(),
+    attach_id: sentAttachments.map(({ attach_id }) => attach_id).join(),
     // A comma inside a name would split it.
-    attach_filename: all.map(({ name }) => name.replaceAll(',', '，')).join(),
-    attach_filepath: all.map(({ url }) => url).join(),
-    attach_filesize: all.map(({ size }) => size).join(),
+    attach_filename: sentAttachments.map(({ name }) => name.replaceAll(',', '，')).join(),
+    attach_filepath: sentAttachments.map(({ url }) => url).join(),
+    attach_filesize: sentAttachments.map(({ size }) => size).join(),
   }
 }

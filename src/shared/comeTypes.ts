@@ -12,8 +12,19 @@ export type LinesStorageKey =
 export type LinesMemoryKey =
   'bomMaterialList' | 'outProductData' | 'taskProcessList' | 'employeeWageList' | 'packageConsumeList'
 
-/** Types of product. An assembled product consists of others; its type is 2 or 3. */
+/** Type of a product (`product_type`). An assembled product consists of others; its type may also be 3. */
 export const productTypes = { goods: 1, assembled: 2, package: 4, service: 5 } as const
+/** Both types of assembled products. They are treated alike. */
+export const assembledProductTypes: readonly number[] = [productTypes.assembled, 3]
+/** Types of product that a goods picker shows in separate tabs. Its tab for goods also contains assembled products. */
+export type ProductTab = Exclude<
+  (typeof productTypes)[keyof typeof productTypes],
+  typeof productTypes.assembled
+>
+
+/** What goods are selected for (`op_type` of goods pickers). Only other outbound orders need the cost prices. */
+export const goodsPurposes = { other: 0, outbound: 6 } as const
+export type GoodsPurpose = (typeof goodsPurposes)[keyof typeof goodsPurposes]
 
 export interface PickerPrice {
   label: '销售价' | '采购价'
@@ -37,7 +48,7 @@ export interface GoodsPickerSettings {
   initialQuantity: 'stock' | 'zero' | 'one' | 'asked'
   /** Whether only one product can be chosen. */
   isSingleChoice?: boolean
-  op_type?: 0 | 6
+  op_type?: GoodsPurpose
 }
 
 /** Settings of the goods picker and the barcode pages for a type of document. */
@@ -48,7 +59,7 @@ export interface ComeType extends GoodsPickerSettings {
   /** Whether no more can be chosen than there is in stock. */
   isLimitedByStock: boolean
   /** Types of product to choose from, a tab each. Without tabs the picker only shows goods. */
-  tabs: (1 | 4 | 5)[]
+  tabs: ProductTab[]
   /** Whether new lines get the discount of the member. */
   hasMemberDiscount?: boolean
 }
@@ -57,13 +68,35 @@ const sale: PickerPrice = { label: '销售价', field: 'sale_price', right: 'vie
 const purchase: PickerPrice = { label: '采购价', field: 'purchase_price', right: 'viewpurchaseprice' }
 const defaults: Pick<ComeType, 'stockName' | 'tabs' | 'isLimitedByStock'> = {
   stockName: '库存',
-  tabs: [1, 5],
+  tabs: [productTypes.goods, productTypes.service],
   isLimitedByStock: false,
 }
 
-/** Settings by the code (`comeType`) with which a document opens the goods picker or one of the two barcode pages. */
+/** Codes of the forms that open a goods picker or a barcode page (`comeType`). */
+export const comeTypeCodes = {
+  stocktake: 1,
+  transfer: 2,
+  purchase: 3,
+  purchaseReturn: 4,
+  sale: 5,
+  saleReturn: 6,
+  assembly: 7,
+  inbound: 8,
+  outbound: 9,
+  package: 11,
+  memberSale: 12,
+  bomMaterial: 20,
+  outsourcedProduct: 21,
+  quickTaskProduct: 22,
+  quickTaskMaterial: 23,
+  plannedProduct: 30,
+  byProduct: 31,
+  outsourcingMaterial: 32,
+} as const
+
+/** Settings of the goods picker and the barcode pages, for each form that opens them. */
 export const comeTypes = {
-  1: {
+  [comeTypeCodes.stocktake]: {
     ...defaults,
     title: '盘点产品选择',
     stockName: '账面库存',
@@ -72,7 +105,7 @@ export const comeTypes = {
     initialQuantity: 'stock',
     tabs: [],
   },
-  2: {
+  [comeTypeCodes.transfer]: {
     ...defaults,
     title: '调拨产品选择',
     quantityLabel: '调拨数',
@@ -81,7 +114,7 @@ export const comeTypes = {
     isLimitedByStock: true,
     tabs: [],
   },
-  3: {
+  [comeTypeCodes.purchase]: {
     ...defaults,
     title: '采购进货产品选择',
     quantityLabel: '采购数',
@@ -89,7 +122,7 @@ export const comeTypes = {
     target: 'purchase_order_select_goods',
     initialQuantity: 'zero',
   },
-  4: {
+  [comeTypeCodes.purchaseReturn]: {
     ...defaults,
     title: '采购退货产品选择',
     quantityLabel: '退货数',
@@ -98,7 +131,7 @@ export const comeTypes = {
     initialQuantity: 'zero',
     isLimitedByStock: true,
   },
-  5: {
+  [comeTypeCodes.sale]: {
     ...defaults,
     title: '销售出货产品选择',
     quantityLabel: '出货数',
@@ -107,7 +140,7 @@ export const comeTypes = {
     initialQuantity: 'one',
     isLimitedByStock: true,
   },
-  6: {
+  [comeTypeCodes.saleReturn]: {
     ...defaults,
     title: '销售退货产品选择',
     quantityLabel: '退货数',
@@ -115,7 +148,7 @@ export const comeTypes = {
     target: 'sales_order_select_goods',
     initialQuantity: 'one',
   },
-  7: {
+  [comeTypeCodes.assembly]: {
     ...defaults,
     title: '组装产品选择',
     quantityLabel: '组装数',
@@ -123,7 +156,7 @@ export const comeTypes = {
     target: 'group_goods_select_goods',
     initialQuantity: 'one',
   },
-  8: {
+  [comeTypeCodes.inbound]: {
     ...defaults,
     title: '其它入库选择',
     quantityLabel: '入库数',
@@ -131,7 +164,7 @@ export const comeTypes = {
     target: 'purchase_order_select_goods',
     initialQuantity: 'zero',
   },
-  9: {
+  [comeTypeCodes.outbound]: {
     ...defaults,
     title: '其它出库选择',
     quantityLabel: '出库数',
@@ -139,9 +172,9 @@ export const comeTypes = {
     target: 'purchase_order_select_goods',
     initialQuantity: 'zero',
     isLimitedByStock: true,
-    op_type: 6,
+    op_type: goodsPurposes.outbound,
   },
-  11: {
+  [comeTypeCodes.package]: {
     ...defaults,
     title: '套餐产品选择',
     quantityLabel: '次数',
@@ -149,7 +182,7 @@ export const comeTypes = {
     target: 'group_goods_select_goods',
     initialQuantity: 'one',
   },
-  12: {
+  [comeTypeCodes.memberSale]: {
     ...defaults,
     title: '销售出货产品选择',
     quantityLabel: '出货数',
@@ -157,10 +190,10 @@ export const comeTypes = {
     target: 'sales_order_select_goods',
     initialQuantity: 'one',
     isLimitedByStock: true,
-    tabs: [1, 5, 4],
+    tabs: [productTypes.goods, productTypes.service, productTypes.package],
     hasMemberDiscount: true,
   },
-  20: {
+  [comeTypeCodes.bomMaterial]: {
     ...defaults,
     title: 'BOM物料选择',
     quantityLabel: '所需数量',
@@ -177,7 +210,7 @@ export type ComeTypeCode = keyof typeof comeTypes
  * those of a sale.
  */
 export const comeTypeOf = (comeType: unknown): ComeType =>
-  comeTypes[Number(comeType) as ComeTypeCode] ?? comeTypes[5]
+  comeTypes[Number(comeType) as ComeTypeCode] ?? comeTypes[comeTypeCodes.sale]
 
 /**
  * Returns the settings of the old goods picker for the `comeType` in a page's query. Only member sales use this picker. It
@@ -187,11 +220,15 @@ export function legacyPickerSettings(comeType: unknown): ComeType {
   const type = comeTypeOf(comeType)
   const { label, field } = type.price ?? {}
   const priceField = label === '采购价' ? 'purchase_price' : field
-  return { ...type, tabs: [1, 5], price: label && priceField && { label, field: priceField } }
+  return {
+    ...type,
+    tabs: [productTypes.goods, productTypes.service],
+    price: label && priceField && { label, field: priceField },
+  }
 }
 
 /** Returns the request fields that tell the service for which kind of document the user selects goods. */
-export const purposeFields = ({ op_type = 0, title }: GoodsPickerSettings) => ({
+export const purposeFields = ({ op_type = goodsPurposes.other, title }: GoodsPickerSettings) => ({
   op_type,
   op_type_name: title,
 })
@@ -204,17 +241,52 @@ const productionDefaults: Pick<GoodsPickerSettings, 'stockName' | 'price' | 'ini
 
 /** Settings of the production picker, which chooses several products, by its own `comeType` codes. */
 export const productionPickers = {
-  20: { ...productionDefaults, title: 'BOM物料选择', quantityLabel: '所需数量', target: 'bomMaterialList' },
-  21: { ...productionDefaults, title: '委外产品选择', quantityLabel: '数量', target: 'outProductData' },
-  22: { ...productionDefaults, title: '生产产品选择', quantityLabel: '数量', target: 'outProductData' },
-  23: { ...productionDefaults, title: 'BOM物料选择', quantityLabel: '所需数量', target: 'bomMaterialList' },
+  [comeTypeCodes.bomMaterial]: {
+    ...productionDefaults,
+    title: 'BOM物料选择',
+    quantityLabel: '所需数量',
+    target: 'bomMaterialList',
+  },
+  [comeTypeCodes.outsourcedProduct]: {
+    ...productionDefaults,
+    title: '委外产品选择',
+    quantityLabel: '数量',
+    target: 'outProductData',
+  },
+  [comeTypeCodes.quickTaskProduct]: {
+    ...productionDefaults,
+    title: '生产产品选择',
+    quantityLabel: '数量',
+    target: 'outProductData',
+  },
+  [comeTypeCodes.quickTaskMaterial]: {
+    ...productionDefaults,
+    title: 'BOM物料选择',
+    quantityLabel: '所需数量',
+    target: 'bomMaterialList',
+  },
 } satisfies Record<number, GoodsPickerSettings & { target: LinesMemoryKey }>
 
 /** Settings of the production picker for a single product, which it returns to the form that has opened it. */
 export const singleProductPickers = {
-  30: { ...productionDefaults, title: '加工商品选择', quantityLabel: '计划数量', isSingleChoice: true },
-  31: { ...productionDefaults, title: '副产品商品入库选择', quantityLabel: '入库数量', isSingleChoice: true },
-  32: { ...productionDefaults, title: '委外物料选择', quantityLabel: '入库数量', isSingleChoice: true },
+  [comeTypeCodes.plannedProduct]: {
+    ...productionDefaults,
+    title: '加工商品选择',
+    quantityLabel: '计划数量',
+    isSingleChoice: true,
+  },
+  [comeTypeCodes.byProduct]: {
+    ...productionDefaults,
+    title: '副产品商品入库选择',
+    quantityLabel: '入库数量',
+    isSingleChoice: true,
+  },
+  [comeTypeCodes.outsourcingMaterial]: {
+    ...productionDefaults,
+    title: '委外物料选择',
+    quantityLabel: '入库数量',
+    isSingleChoice: true,
+  },
 } satisfies Record<number, GoodsPickerSettings>
 
 /** Settings of the picker for what is left in the packages of a member. */

@@ -1,4 +1,4 @@
-import { numFilter, numFilterEight } from './rounding'
+import { roundToCents, roundTo8Digits } from './rounding'
 
 // Totals of sales and purchase documents. Forms and the service use the same functions, so what is booked is what the user
 // has seen.
@@ -12,12 +12,13 @@ export interface PricedLine {
   quantity: unknown
 }
 
-const number = (value: unknown) => Number(value) || 0
+const toNumber = (value: unknown) => Number(value) || 0
 
 /** Returns the amount before tax and the tax of a line, not rounded. */
-const exactAmounts = ({ price, rate, quantity }: PricedLine) => {
-  const net = number(price) * number(quantity)
-  return { net, tax: ((numFilter(number(rate)) * number(price)) / 100) * number(quantity) }
+const exactAmounts = ({ price, rate: taxPercent, quantity }: PricedLine) => {
+  const amountBeforeTax = toNumber(price) * toNumber(quantity)
+  const taxPerUnit = (roundToCents(toNumber(taxPercent)) * toNumber(price)) / 100
+  return { amountBeforeTax, tax: taxPerUnit * toNumber(quantity) }
 }
 
 /**
@@ -26,9 +27,10 @@ const exactAmounts = ({ price, rate, quantity }: PricedLine) => {
  * - `amount`: price times quantity plus tax. Rounded to cents for sales, to eight decimals for purchases.
  */
 export function calculateLineTotals(side: DocumentSide, line: PricedLine) {
-  const { net, tax: unrounded } = exactAmounts(line)
-  const tax = numFilter(unrounded)
-  return { tax, amount: side === 'sales' ? numFilter(net + tax) : numFilterEight(net + tax) }
+  const { amountBeforeTax, tax: exactTax } = exactAmounts(line)
+  const tax = roundToCents(exactTax)
+  const amount = amountBeforeTax + tax
+  return { tax, amount: side === 'sales' ? roundToCents(amount) : roundTo8Digits(amount) }
 }
 
 /**
@@ -45,19 +47,19 @@ export function calculateDocumentTotals(
   let tax = 0
   let goods = 0
   for (const line of lines) {
-    const amounts = exactAmounts(line)
-    tax = numFilter(tax + amounts.tax)
-    goods = numFilter(goods + amounts.net + amounts.tax)
+    const { amountBeforeTax, tax: lineTax } = exactAmounts(line)
+    tax = roundToCents(tax + lineTax)
+    goods = roundToCents(goods + amountBeforeTax + lineTax)
   }
-  const beforeDiscount = numFilter(goods + Math.max(0, number(carriage)))
-  const validDiscount = Math.min(Math.max(0, number(discount)), beforeDiscount)
+  const totalBeforeDiscount = roundToCents(goods + Math.max(0, toNumber(carriage)))
+  const validDiscount = Math.min(Math.max(0, toNumber(discount)), totalBeforeDiscount)
   return {
     /** Tax of all lines. */
     tax,
     /** Amount of all lines with tax, before carriage and discount. */
     goods,
     discount: validDiscount,
-    total: numFilter(beforeDiscount - validDiscount),
+    total: roundToCents(totalBeforeDiscount - validDiscount),
   }
 }
 
@@ -70,8 +72,8 @@ export function prorate(amount: number, weights: number[]): number[] {
   let remainingWeight = weights.reduce((total, weight) => total + weight, 0)
   return weights.map((weight, index) => {
     const isLast = index === weights.length - 1 || weight >= remainingWeight
-    const share = isLast ? remaining : numFilter((remaining * weight) / remainingWeight)
-    remaining = numFilter(remaining - share)
+    const share = isLast ? remaining : roundToCents((remaining * weight) / remainingWeight)
+    remaining = roundToCents(remaining - share)
     remainingWeight -= weight
     return share
   })

@@ -38,6 +38,9 @@ export const sharedPagesUrl = `${webHost}/cashshare/index.html`
 export const appAccount = 'rdq-mp'
 export const appPassword: string = env.VITE_APP_PASSWORD ?? ''
 
+/** Phone on which the app runs (`apptype`). The search for updates has other codes. */
+export const clientTypes = { android: 3, iphone: 5 } as const
+
 /** Number of rows per page in all paged lists. */
 export const ComonPageSize = 20
 /** Login name of the account with which app stores review the app. Some entries and hints are hidden from it. */

@@ -1,4 +1,4 @@
-import { numFilterSix } from './rounding'
+import { roundTo6Digits } from './rounding'
 
 /** A line of a stocktake. */
 export interface CountedLine {
@@ -10,8 +10,8 @@ export interface CountedLine {
   actual: unknown
 }
 
-const number = (value: unknown) => Number(value) || 0
-const sum = (quantities: number[]) => numFilterSix(quantities.reduce((total, each) => total + each, 0))
+const toNumber = (value: unknown) => Number(value) || 0
+const sum = (quantities: number[]) => roundTo6Digits(quantities.reduce((total, each) => total + each, 0))
 
 /**
  * Compares counted quantities with the quantities in the books. All results are quantities.
@@ -22,12 +22,14 @@ const sum = (quantities: number[]) => numFilterSix(quantities.reduce((total, eac
  * If a product has several lines, `book` is 0 in all but the first.
  */
 export function calculateStockTake(lines: CountedLine[]) {
-  const seen = new Set<string>()
-  const rows = lines.map(({ product, book, actual }) => {
-    const isRepeated = seen.has(String(product))
-    seen.add(String(product))
-    const expected = isRepeated ? 0 : number(book)
-    return { book: expected, difference: numFilterSix(number(actual) - expected) }
+  const seenProductIds = new Set<string>()
+  const rows = lines.map(({ product: productId, book, actual: countedQuantity }) => {
+    // The first line of a product already contains its whole quantity in the books.
+    const isFurtherLine = seenProductIds.has(String(productId))
+    seenProductIds.add(String(productId))
+    const expectedQuantity = isFurtherLine ? 0 : toNumber(book)
+    const difference = roundTo6Digits(toNumber(countedQuantity) - expectedQuantity)
+    return { book: expectedQuantity, difference }
   })
   const differences = rows.map(({ difference }) => difference)
   return {
@@ -45,7 +47,8 @@ type Stored = Record<string, unknown>
  * stocktake, because only the first line of a product contains the quantity.
  */
 export function bookQuantity(line: Stored, lines: Stored[]) {
-  const first = lines.find(({ product_id }) => product_id === line.product_id)!
-  if (first === line || !line.ratio) return number(line.quantity)
-  return numFilterSix((number(first.quantity) * number(first.ratio)) / number(line.ratio))
+  const firstLine = lines.find(({ product_id }) => product_id === line.product_id)!
+  if (firstLine === line || !line.ratio) return toNumber(line.quantity)
+  const quantityInSmallestUnit = toNumber(firstLine.quantity) * toNumber(firstLine.ratio)
+  return roundTo6Digits(quantityInSmallestUnit / toNumber(line.ratio))
 }
