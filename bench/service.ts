@@ -257,7 +257,7 @@ function enterBills(samples: Book, count: number, onDay: OnDay) {
     const { day, book } = onDay(n)
     const some = n % 2 ? received : spent
     const serverOnly = { ...some[n % some.length]!, money: (n % 9000) + 0.5, date: day, department_id: 0 }
-    book.save(n % 2 ? income : expenditure, {}, 0, { serverOnly })
+    book.create(n % 2 ? income : expenditure, {}, { serverOnly })
   }
   return received[0]!
 }
@@ -287,9 +287,9 @@ function enterOrders(samples: Book, count: number, onDay: OnDay): number {
       department_id: 0,
       product_list: product_list.map(({ id, ...line }) => ({ ...line, bill_id: 0 })) as never,
     }
-    const order = book.save(side.kind, {}, 0, { serverOnly })
+    const order = book.create(side.kind, {}, { serverOnly })
     if (n % 5) continue
-    const [debt] = book.setOwned(order, side.debts.kind, [
+    const [debt] = book.replaceOwned(order, side.debts.kind, [
       { payee_id, date: day, amount: order.total_amount },
     ])
     book.patch(side.kind, order.id, { debt_id: debt!.id })

@@ -1,4 +1,14 @@
-import type { Book, Db, Kind, RequestFields, Right, Shape, StoredRecord, User } from './core'
+import {
+  type Book,
+  type Db,
+  type Kind,
+  type RequestFields,
+  type Right,
+  type Shape,
+  type StoredRecord,
+  type User,
+  isAdministrator,
+} from './core'
 import { requestRevocation, approveOrReject, decideRevocation, refuse, reopenApproval } from './core'
 import type { company } from './core'
 
@@ -20,7 +30,7 @@ export interface BaseContext {
 /** What an action of a signed-in user gets. */
 export interface Context extends BaseContext {
   user: User
-  /** Records of the selected account book that the user may see; `book.unrestricted` contains all. */
+  /** Records of the selected account book that the user may see; `book.withHiddenRecords` contains all. */
   book: Book
   /** Records that all books of the company share: users, books, settings. */
   company: Book
@@ -81,8 +91,8 @@ export const actionWithRight = <Reply extends ReplyFields>(
   Object.assign(
     (fields: RequestFields, context: Context) => {
       const required = typeof right === 'function' ? right(fields, context) : right
-      const [first, ...others] = [required].flat()
-      if (!others.some((other) => context.hasRight(other))) context.requireRight(first!)
+      const [first, ...alternatives] = [required].flat()
+      if (!alternatives.some((each) => context.hasRight(each))) context.requireRight(first!)
       return run(fields, context)
     },
     { access: 'right' as const },
@@ -109,11 +119,15 @@ export const canOpen = <S extends Shape>(
   kind: Kind<S>,
   record: StoredRecord<S>,
   otherRight?: Right,
-): boolean =>
-  !!book.find(kind, record.id, true) &&
-  ([record, book.parentOrSelf(kind, record).record].some((each) => book.isInvolved(each, user.id)) ||
-    hasRight(`${book.moduleOf(kind, record)}.view` as Right) ||
-    [otherRight ?? kind.alternativeViewRights?.(record, book) ?? []].flat().some(hasRight))
+): boolean => {
+  const isVisible = !!book.find(kind, record.id, { includeDeleted: true })
+  if (!isVisible) return false
+  const { record: parent } = book.parentOrSelf(kind, record)
+  if (book.isInvolved(record, user.id) || book.isInvolved(parent, user.id)) return true
+  if (hasRight(`${book.moduleOf(kind, record)}.view` as Right)) return true
+  const otherRights = otherRight ?? kind.alternativeViewRights?.(record, book) ?? []
+  return [otherRights].flat().some(hasRight)
+}
 
 /**
  * Creates an action that shows one record, also from the recycle bin. `idField` is the request field with the record's id.
@@ -127,7 +141,7 @@ export const viewAction = <S extends Shape, Reply extends ReplyFields>(
   Object.assign(
     (fields: RequestFields, context: Context) => {
       const { book, requireRight } = context
-      const record = book.find(kind, fields[idField], true)
+      const record = book.find(kind, fields[idField], { includeDeleted: true })
       if (!record || !canOpen(context, kind, record)) requireRight(`${book.moduleOf(kind, record)}.view`)
       return run(record ?? refuse('数据不存在或已被删除'), context, fields)
     },
@@ -143,7 +157,7 @@ export const viewAction = <S extends Shape, Reply extends ReplyFields>(
 export const adminAction = <Reply extends ReplyFields>(run: Handler<Context, Reply>): Action<Reply> =>
   Object.assign(
     (fields: RequestFields, context: Context) => {
-      if (context.user.user_type !== 1) refuse('本账号暂无权限')
+      if (!isAdministrator(context.user)) refuse('本账号暂无权限')
       return run(fields, context)
     },
     { access: 'administrator' as const },
@@ -180,10 +194,10 @@ export function approvalActions<const N extends ApprovalActionNames>(
 ): Record<N[keyof N] & string, Action<void>> {
   const actions: Actions = {}
   const add = (name: string | undefined, action: Action) => void (name && (actions[name] = action))
-  const right =
+  const rightTo =
     (operation: 'edit' | 'delete') =>
     (fields: RequestFields, { book }: Context): Right =>
-      `${book.moduleOf(kind, book.find(kind, fields[idField], true))}.${operation}`
+      `${book.moduleOf(kind, book.find(kind, fields[idField], { includeDeleted: true }))}.${operation}`
   // Decisions need no right: the record determines who may make them.
   add(
     names.audit,
@@ -191,7 +205,7 @@ export function approvalActions<const N extends ApprovalActionNames>(
   )
   add(
     names.applyRevoke,
-    actionWithRight(right('edit'), (fields, { book }) =>
+    actionWithRight(rightTo('edit'), (fields, { book }) =>
       requestRevocation(book, kind, fields[idField], fields),
     ),
   )
@@ -205,7 +219,7 @@ export function approvalActions<const N extends ApprovalActionNames>(
   )
   add(
     names.remove,
-    actionWithRight(right('delete'), (fields, { book }) => book.remove(kind, fields[idField])),
+    actionWithRight(rightTo('delete'), (fields, { book }) => book.remove(kind, fields[idField])),
   )
   return actions as ReturnType<typeof approvalActions<N>>
 }

@@ -1,6 +1,16 @@
 import type { ModuleKey, Operation } from '../src/shared/rights'
+import { userTypes } from '../src/shared/users'
 import type { BaseContext, Context } from './actions'
-import { Book, type RequestFields, company, refuse, sessions, user } from './core'
+import {
+  Book,
+  companiesBookId,
+  type RequestFields,
+  company,
+  refuse,
+  sessions,
+  user,
+  isAdministrator,
+} from './core'
 import { readSeenRevisions } from './optimisticLocking'
 
 /** Returns all numbers in a request, also those in JSON and in lists such as '12,13'. They include every id that it contains. */
@@ -34,7 +44,7 @@ export function createContext(
   request: RequestFields = {},
 ): Context {
   const { db } = base
-  const scope = user.user_type === 1 ? undefined : user.scopes[bookId]
+  const scope = isAdministrator(user) ? undefined : user.scopes[bookId]
   const actor = {
     ...owner.actor,
     client: request.apptype,
@@ -53,7 +63,7 @@ export function createContext(
     company: new Book(db, owner.id, actor),
     book: new Book(db, bookId, actor, scope),
     get settings() {
-      return (settings ??= new Book(db, 0, actor).get(company, owner.id))
+      return (settings ??= new Book(db, companiesBookId, actor).get(company, owner.id))
     },
     hasRight,
     requireRight: (right) => void (hasRight(right) || refuse('暂无该权限')),
@@ -66,7 +76,9 @@ export function createContext(
  */
 export function createContextForUser(user_id: number, book: Book, base: BaseContext): Context {
   const { db, now } = base
-  const administrator = () => new Book(db, book.companyId, book.actor).first(user, { user_type: 1 })!.id
-  const person = sessions.personById(db, user_id, now) ?? sessions.personById(db, administrator(), now)!
-  return createContext(person, book.id, base)
+  const findAdministrator = () => {
+    const company = new Book(db, book.companyId, book.actor)
+    return sessions.personById(db, company.first(user, { user_type: userTypes.administrator })!.id, now)!
+  }
+  return createContext(sessions.personById(db, user_id, now) ?? findAdministrator(), book.id, base)
 }

@@ -6,7 +6,7 @@ import { featureModules } from './featureModules'
 
 /**
  * Something that a feature does with a record on a certain day, such as entering a planned bill. A module in `features/`
- * exports it as `scheduledJob`; `keepDay` runs it.
+ * exports it as `scheduledJob`; `runDailyJobs` runs it.
  */
 export interface ScheduledJob<S extends Shape = any> {
   /** Returns the records of a book that are due by `today`, the earliest first. */
@@ -31,7 +31,7 @@ const lastRun = new WeakMap<Db, string>()
  * Runs the scheduled jobs of all account books once a day. Call it at each request and each minute: if the jobs have already
  * run today, it does nothing.
  */
-export function keepDay(context: BaseContext): void {
+export function runDailyJobs(context: BaseContext): void {
   const { db, today, now } = context
   const minute = now.slice(0, 16)
   if ([today, minute].includes(lastRun.get(db)!)) return
@@ -53,7 +53,11 @@ function runJob(job: ScheduledJob, record: StoredRecord<any>, book: Book, base: 
   const isUnchanged = () => !!sql(db, 'select 1 from records where id = ? and revision = ?').get(id, revision)
   /** Skips a record that has changed since it was found: another process that serves the same file may have handled it. */
   const runAsCreator = (step: (context: Context) => void) =>
-    transact(db, () => isUnchanged() && (step(createContextForUser(record.user_id, book, base)), true))
+    transact(db, () => {
+      if (!isUnchanged()) return false
+      step(createContextForUser(record.user_id, book, base))
+      return true
+    })
   try {
     try {
       return runAsCreator((context) => job.run(record, context))

@@ -139,7 +139,7 @@ test('a linked order shows its amount only to users who see it in the order itse
   const reader = addUser(rightsFor(modules, ['view', 'add']))
   const auditor = addUser(rightsFor(modules, ['view', 'viewfinanceinfo']))
   const member = { customer_name: '小满', mobile: '13800000001' }
-  const { id: payee_id } = book.save(counterparty, member, 0, { serverOnly: { is_member: 1 } })
+  const { id: payee_id } = book.create(counterparty, member, { serverOnly: { is_member: 1 } })
   const own = reader.ask('StockService.SaveSales', { op_type: 1, ...head, product_data: [line(4)] }).id
   const shownAmounts = (id: number) => {
     receive(id, 10)

@@ -8,7 +8,7 @@ import { explainOpenError, openDatabaseFile } from './core/databaseFile'
 import { guardDatabaseFile } from './core/walGuard'
 import { fillBooks, signIn } from './sampleData'
 import { replaceDefaultPasswords } from './sampleData/defaultPasswords'
-import { keepDay } from './due'
+import { runDailyJobs } from './due'
 import { parseHostNames } from './requestGuard'
 import { clock, createServer } from './server'
 
@@ -68,7 +68,7 @@ function startService() {
     isNew = true
   })
   const close =
-    file === ':memory:' ? () => db.close() : guardDatabaseFile(db, exitWithoutClosing, undefined, file)
+    file === ':memory:' ? () => db.close() : guardDatabaseFile(db, exitWithoutClosing, { path: file })
   // Closing the terminal sends SIGHUP, also on Windows. Ctrl+Break sends SIGBREAK there.
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP', 'SIGBREAK'] as const)
     process.on(signal, () => {
@@ -80,7 +80,7 @@ function startService() {
   // of the log full.
   for (const output of [process.stdout, process.stderr]) output.on('error', () => {})
 
-  const runScheduledJobs = () => keepDay({ ...clock(TODAY), db, log: console.error })
+  const runScheduledJobs = () => runDailyJobs({ ...clock(TODAY), db, log: console.error })
   if (!SERVICE_HOST) {
     runScheduledJobs()
     setInterval(runScheduledJobs, 60_000)

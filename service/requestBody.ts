@@ -47,7 +47,7 @@ export async function* readBody({ body }: Request): AsyncGenerator<Uint8Array> {
     })
     const { done, value } = await Promise.race([chunks.next(), timeout]).finally(() => clearTimeout(timer))
     if (done) return
-    deadline += value.length / 2
+    deadline += value.length / 2 // in milliseconds: the client has to send at least 2 kB a second
     yield value
   }
 }
@@ -76,6 +76,7 @@ export async function readForm(
   let refusal: unknown
   const abort = new AbortController()
 
+  /** Checks the session with the fields so far. If it is invalid, sets `refusal`. */
   const authenticate = () => {
     try {
       if (!isAuthenticated) checkSession(form.fields)
@@ -85,16 +86,17 @@ export async function readForm(
     }
   }
   async function* limitedBody() {
-    let read = 0
+    let receivedBytes = 0
     for await (const chunk of readBody(request)) {
-      read += chunk.length
-      const texts = read - (fileStream?.bytesRead ?? 0)
-      isTooLarge ||= texts > (refusal && isMultipart ? maxRequestSize : sizeLimits.texts)
+      receivedBytes += chunk.length
+      const textBytes = receivedBytes - (fileStream?.bytesRead ?? 0)
+      // After a refusal the file isn't parsed any more, so its bytes count as well.
+      isTooLarge ||= textBytes > (refusal && isMultipart ? maxRequestSize : sizeLimits.texts)
       if (isTooLarge) throw new RequestBodyError(413)
       // The rest of a refused request is read and dropped: most clients read the reply only after they have sent everything.
       if (refusal) continue
       yield chunk
-      if (texts > sizeLimits.unauthenticated) authenticate()
+      if (textBytes > sizeLimits.unauthenticated) authenticate()
     }
     if (refusal) throw refusal
   }

@@ -22,15 +22,11 @@ export function checkHostAndOrigin(allowedHosts: string[], log: (line: string) =
   const logged = new Set<string>()
   return async (http, next) => {
     const url = new URL(http.req.url)
+    // Browsers send this header with POST requests. Without it, the request counts as one of this service.
     const originHeader = http.req.header('origin')
-    const origin =
-      originHeader === undefined ? url : URL.canParse(originHeader) ? new URL(originHeader) : undefined
-    if (
-      knownHosts.has(url.hostname) &&
-      origin &&
-      (origin.host === url.host || allowedHosts.includes(origin.hostname))
-    )
-      return next()
+    const origin = originHeader === undefined ? url : parseOrigin(originHeader)
+    const isFromKnownPage = !!origin && (origin.host === url.host || allowedHosts.includes(origin.hostname))
+    if (knownHosts.has(url.hostname) && isFromKnownPage) return next()
     const source = toLogLine(`${url.host}${originHeader ? ` from the web page ${originHeader}` : ''}`)
     if (logged.size < 100 && !logged.has(source)) {
       log(`Rejected a request to ${source}. If this host is yours, add it to HOSTS.`)
@@ -39,6 +35,8 @@ export function checkHostAndOrigin(allowedHosts: string[], log: (line: string) =
     return http.text('本服务只接受本机页面的请求', 403)
   }
 }
+
+const parseOrigin = (text: string) => (URL.canParse(text) ? new URL(text) : undefined)
 
 /** Shortens text from a request to 200 characters without line breaks, so that it can't forge lines of the log. */
 export const toLogLine = (text: string) =>
@@ -53,6 +51,7 @@ export function validateFields(request: RequestFields): void {
     const isPath = /(path|url|icon)$/i.test(name)
     const parsed = typeof value === 'string' && !isPath ? parseJsonList(value) : value
     if (parsed && typeof parsed === 'object')
+      // Everything in a list of paths is a path, too.
       for (const [key, each] of Object.entries(parsed)) validate(each, isPath ? name : key)
     else if (typeof value !== 'string') return
     else if (isPath && !value.split(',').every(isLocalPath)) refuse('附件不在本服务中,请删除后重新上传')

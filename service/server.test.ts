@@ -424,7 +424,11 @@ test('a request can add only one short line to the log', async () => {
 
 test('rejects clients without the app’s password', async () => {
   const { ask } = start({ appPassword: 'local0service0go' })
-  const login = { action: 'Login', loginName: signIn.administrator.name, password: sessions.digest('123456') }
+  const login = {
+    action: 'Login',
+    loginName: signIn.administrator.name,
+    password: sessions.digest('123456'),
+  }
   expect((await ask('UserService', login)).ReturnMessage).toBe('应用账号验证失败')
   const client = { appAccount: 'rdq-mp', appPassword: 'local0service0go' }
   expect((await ask('UserService', { ...login, ...client })).ReturnValue).toBe('true')

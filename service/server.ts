@@ -9,7 +9,7 @@ import type { Action, Actions, BaseContext, Context } from './actions'
 import { Refusal, refuse, sessions, transact, type Db, type RequestFields } from './core'
 import { type RateLimits, runWithHashing } from './core/passwordHashing'
 import { createContext } from './context'
-import { keepDay } from './due'
+import { runDailyJobs } from './due'
 import { featureModules } from './featureModules'
 import { runOnce } from './idempotency'
 import { buildSeenField } from './optimisticLocking'
@@ -57,58 +57,46 @@ const allowedByGet = [
 /** Creates the HTTP server of the built app, the uploaded files and the services (`/FinanceService.ashx`). */
 export function createServer(db: Db, options: ServerOptions = {}): Hono {
   const { files = join(tmpdir(), `books-${process.pid}`), allowedHosts = [], log = console.log } = options
-  const dist = options.dist || 'dist'
   mkdirSync(files, { recursive: true })
   const rateLimits: RateLimits = new Map()
   const app = new Hono()
   app.use(checkHostAndOrigin(allowedHosts, log))
 
-  if (options.upstreamHost) {
-    const forward = (http: Http) => forwardRequest(http, options.upstreamHost!)
-    for (const path of [
-      '/:service{\\w+\\.ashx}',
-      '/files/*',
-      '/amap/*',
-      '/manual/*',
-      '/download/*',
-      '/cashshare/*',
-    ])
-      app.all(path, forward)
-  }
+  if (options.upstreamHost) forwardServices(app, options.upstreamHost)
 
   app.on(['GET', 'POST'], '/:service{\\w+\\.ashx}', async (http) => {
     const service = http.req.param('service').replace('.ashx', '')
+    const isGet = http.req.method === 'GET'
+    if (isGet && !allowedByGet.includes(`${service}.${http.req.query('action')}`))
+      return http.text('请使用POST提交', 405)
+    const requireSession = ({ userId, encryptKey }: RequestFields) =>
+      void sessions.authenticate(db, userId, encryptKey, clock(options.today).now)
     let form: ParsedForm | undefined
     let reply = ''
-    if (http.req.method === 'GET' && !allowedByGet.includes(`${service}.${http.req.query('action')}`))
-      return http.text('请使用POST提交', 405)
     try {
-      const checkSession = ({ userId, encryptKey }: RequestFields) =>
-        void sessions.authenticate(db, userId, encryptKey, clock(options.today).now)
-      form =
-        http.req.method === 'GET'
-          ? { fields: http.req.query() }
-          : await readForm(http.req.raw, files, checkSession)
+      form = isGet ? { fields: http.req.query() } : await readForm(http.req.raw, files, requireSession)
       const { fields, file } = form
       const time = clock(options.today)
-      keepDay({ ...time, db, log })
+      runDailyJobs({ ...time, db, log })
+
       const address = getClientAddress(http, allowedHosts)
-      const [replyFields, lines, discarded] = await runWithHashing(rateLimits, address, () => {
+      const { replyFields, logLines, discardedFiles } = await runWithHashing(rateLimits, address, () => {
         // The action may run several times, see `runWithHashing`: only the effects of the last run count.
-        const lines: string[] = []
-        const discarded: string[] = []
+        const logLines: string[] = []
+        const discardedFiles: string[] = []
         const context = {
           ...time,
           db,
           file,
-          log: (line: string) => void lines.push(line),
-          discardFiles: (paths: string[]) => void discarded.push(...paths),
+          log: (line: string) => void logLines.push(line),
+          discardFiles: (paths: string[]) => void discardedFiles.push(...paths),
         }
-        return [answer(db, service, fields, context, options.appPassword), lines, discarded] as const
+        const replyFields = answer(db, service, fields, context, options.appPassword)
+        return { replyFields, logLines, discardedFiles }
       })
-      for (const line of lines) log(line)
+      for (const line of logLines) log(line)
       reply = JSON.stringify(replyFields, replaceForeignPaths)
-      if (replyFields.ReturnValue === 'true') deleteStoredFiles(discarded, files)
+      if (replyFields.ReturnValue === 'true') deleteStoredFiles(discardedFiles, files)
       return http.body(reply, 200, { 'Content-Type': 'application/json' })
     } catch (error) {
       if (error instanceof RequestBodyError) return http.text(error.message, error.status)
@@ -123,6 +111,19 @@ export function createServer(db: Db, options: ServerOptions = {}): Hono {
     }
   })
 
+  serveUploadedFiles(app, files)
+  serveApp(app, options.dist || 'dist')
+  return app
+}
+
+/** Sends all requests to services and for files on to another host. */
+function forwardServices(app: Hono, host: string): void {
+  const paths = ['/:service{\\w+\\.ashx}', '/files/*', '/amap/*', '/manual/*', '/download/*', '/cashshare/*']
+  for (const path of paths) app.all(path, (http) => forwardRequest(http, host))
+}
+
+/** Serves the uploaded files, and thumbnails of pictures: `/files/0a1b.png?small`. */
+function serveUploadedFiles(app: Hono, files: string): void {
   app.use('/files/*', async (http, next) => {
     await next()
     if (http.res.ok) {
@@ -146,6 +147,10 @@ export function createServer(db: Db, options: ServerOptions = {}): Hono {
       : http.redirect(`/files/${name}`)
   })
   app.use('/files/*', serveStatic({ root: files, rewriteRequestPath: (path) => path.replace('/files', '') }))
+}
+
+/** Serves the built app from the folder `dist`. */
+function serveApp(app: Hono, dist: string): void {
   // The app requests the map pages as .aspx, as the remote services name them.
   const toHtmlPath = (path: string) => path.replace(/aspx$/, 'html')
   app.use('/amap/*', serveStatic({ root: dist, rewriteRequestPath: toHtmlPath }))
@@ -154,7 +159,6 @@ export function createServer(db: Db, options: ServerOptions = {}): Hono {
     void (req.path.startsWith('/assets/') && header('Cache-Control', 'public, max-age=31536000, immutable'))
   app.use(compress(), serveStatic({ root: dist, precompressed: true, onFound: cacheAssets }))
   app.get('/pages/*', serveStatic({ root: dist, path: 'index.html' }))
-  return app
 }
 
 const isService = ([name]: [string, unknown]) => name.endsWith('Service')

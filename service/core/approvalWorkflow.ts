@@ -1,6 +1,7 @@
 import type { ModuleKey } from '../../src/shared/rights'
+import { auditStatuses, isApproved, isPending, auditDecisions } from '../../src/shared/approvals'
 import {
-  addDecision,
+  evaluateDecision,
   canDecide,
   canDecideRevocation,
   isApprover,
@@ -15,7 +16,14 @@ import type { Book } from './book'
 import { isReservedForCreator, requireCreator } from './creators'
 import { sql } from './database'
 import type { Shape } from './fields'
-import { kinds, type BaseRecord, type Kind, type StoredRecord } from './kind'
+import {
+  hasRevocations,
+  isGeneratedByOwner,
+  kinds,
+  type BaseRecord,
+  type Kind,
+  type StoredRecord,
+} from './kind'
 import { notifyAboutApproval, sendPendingSummary, type NotificationOptions } from './messages'
 import { logRecordOperation } from './operationLog'
 import { refuse } from './refusal'
@@ -30,12 +38,16 @@ export interface Decision {
   remark?: string
   attach_list?: Attachment[]
 }
-const isApproval = ({ auditType }: Decision) =>
-  auditType === '1' || (auditType !== '2' && refuse('请选择通过或驳回'))
+/** Returns whether a decision is to approve. Refuses a request that contains neither decision. */
+function isApproval({ auditType }: Decision): boolean {
+  if (auditType === String(auditDecisions.approve)) return true
+  if (auditType === String(auditDecisions.reject)) return false
+  refuse('请选择通过或驳回')
+}
 
 /**
- * Approves or rejects a record as the acting user, and returns the updated record. `decision.auditType` is '1' to approve,
- * or '2' to reject. Throws a refusal if it isn't this user's turn.
+ * Approves or rejects a record as the acting user, and returns the updated record. `decision.auditType` is a code
+ * from `auditDecisions` as text. Throws a refusal if it isn't this user's turn.
  */
 export function approveOrReject<S extends Shape>(
   book: Book,
@@ -44,17 +56,25 @@ export function approveOrReject<S extends Shape>(
   decision: Decision,
 ): StoredRecord<S> {
   const record = book.requireCurrentRevision(book.get(kind, id))
-  if (record.audit_status !== 1) refuse('该数据已审核,请刷新后查看')
-  const isApproved = isApproval(decision)
+  if (!isPending(record)) refuse('该数据已审核,请刷新后查看')
+  const hasApproved = isApproval(decision)
   const step = {
-    ...newStep(book, isApproved ? '审核通过' : '审核驳回', decision.remark),
+    ...newStep(book, hasApproved ? '审核通过' : '审核驳回', decision.remark),
     ...(decision.attach_list && { attach_list: decision.attach_list }),
   }
   const before = book.approval(kind, record.id)
-  const [history, audit_status] = addDecision(book.unrestricted, kind, record, before, step, isApproved)
-  storeDecision(book, record, kind.approvalCode, step, isApproved)
-  const derived = audit_status === 3 && kind.deriveFields?.(record, book.unrestricted)
-  const saved = book.saveDecision(kind, { ...record, ...derived, audit_status }, history)
+  const [history, audit_status] = evaluateDecision(
+    book.withHiddenRecords,
+    kind,
+    record,
+    before,
+    step,
+    hasApproved,
+  )
+  addToDecisionList(book, record, kind.approvalCode, step, hasApproved)
+  const derived =
+    audit_status === auditStatuses.approved && kind.deriveFields?.(record, book.withHiddenRecords)
+  const saved = book.saveWithApproval(kind, { ...record, ...derived, audit_status }, history)
   logAndNotify(book, kind, saved, history, step.operate_command, {
     remark: decision.remark,
     previousApprovers: before!.currentApprovers.map((each) => each.user_id),
@@ -78,16 +98,18 @@ export function requestRevocation(
   const record = book.requireCurrentRevision(book.get(kind, id))
   requireCreator(book, kind, record)
   const approval = book.approval(kind, record.id)
-  if (record.audit_status !== 3 || !approval || !kind.revocationCode) refuse('该数据当前不能申请撤销')
+  if (record.audit_status !== auditStatuses.approved || !approval || !kind.revocationCode)
+    refuse('该数据当前不能申请撤销')
   if (approval.revocation) refuse('已申请撤销,请等待审核')
   const step = newStep(book, '申请撤销', remark)
-  const after = { ...approval, steps: [...approval.steps, step], revocation: step }
-  logAndNotify(book, kind, book.saveDecision(kind, record, after), after, step.operate_command)
+  const history = { ...approval, steps: [...approval.steps, step], revocation: step }
+  const saved = book.saveWithApproval(kind, record, history)
+  logAndNotify(book, kind, saved, history, step.operate_command)
 }
 
 /**
- * Accepts or rejects the request to revoke a record's approval, and returns the updated record. `decision.auditType` is '1'
- * to accept, or '2' to reject. A record with a revoked approval counts as rejected.
+ * Accepts or rejects the request to revoke a record's approval, and returns the updated record. `decision.auditType` is a
+ * code from `auditDecisions` as text. A record with a revoked approval counts as rejected.
  */
 export function decideRevocation<S extends Shape>(
   book: Book,
@@ -100,14 +122,15 @@ export function decideRevocation<S extends Shape>(
   if (!approval?.revocation) refuse('该数据没有撤销申请')
   if (!canDecideRevocation(approval, book.actor.user.id)) refuse('您不是当前审核人')
   const isAccepted = isApproval(decision)
-  const { revocation, ...rest } = approval
+  const { revocation: request, ...withoutRequest } = approval
   const step = newStep(book, isAccepted ? '撤销通过' : '撤销驳回', decision.remark)
-  storeDecision(book, record, kind.revocationCode, step, isAccepted)
-  const after = { ...rest, steps: [...approval.steps, step] }
-  const saved = book.saveDecision(kind, isAccepted ? { ...record, audit_status: 2 } : record, after)
+  addToDecisionList(book, record, kind.revocationCode, step, isAccepted)
+  const history = { ...withoutRequest, steps: [...approval.steps, step] }
+  const audit_status = isAccepted ? auditStatuses.rejected : record.audit_status
+  const saved = book.saveWithApproval(kind, { ...record, audit_status }, history)
   // The creator has to know when his record is no longer in effect.
-  const recipients = [revocation.user_id, ...(isAccepted ? [record.user_id] : [])]
-  logAndNotify(book, kind, saved, after, step.operate_command, { remark: decision.remark, recipients })
+  const recipients = isAccepted ? [request.user_id, record.user_id] : [request.user_id]
+  logAndNotify(book, kind, saved, history, step.operate_command, { remark: decision.remark, recipients })
   return saved
 }
 
@@ -126,14 +149,16 @@ export function reopenApproval<S extends Shape>(
 ): StoredRecord<S> {
   const record = book.requireCurrentRevision(book.get(kind, id))
   const before = book.approval(kind, record.id)
-  if (record.audit_status !== 3 || !before || before.revocation) refuse('该数据当前不能变更审核状态')
-  const lockReason = kind.lockReason?.(record, book.unrestricted)
+  if (record.audit_status !== auditStatuses.approved || !before || before.revocation)
+    refuse('该数据当前不能变更审核状态')
+  const lockReason = kind.lockReason?.(record, book.withHiddenRecords)
   if (lockReason) refuse(lockReason)
   if (!isApprover(before, book.actor.user.id)) refuse('您不是当前审核人')
   const step = newStep(book, '变更为待审核')
   const steps = [...before.steps, step]
+  // None of the former decisions counts any more.
   const history = { steps, past: steps.length, home: before.home }
-  const saved = book.saveDecision(kind, { ...record, audit_status: 1 }, history)
+  const saved = book.saveWithApproval(kind, { ...record, audit_status: auditStatuses.pending }, history)
   logAndNotify(book, kind, saved, history, step.operate_command)
   return saved
 }
@@ -143,30 +168,30 @@ export function reopenApproval<S extends Shape>(
  * approval settings, users or rights.
  */
 export function reassignPendingDecisions(book: Book): void {
-  const { unrestricted } = book
-  const pending = unrestricted.query<{ id: number; kind: string; approvers: string }>(
+  const { withHiddenRecords } = book
+  const pending = withHiddenRecords.query<{ id: number; kind: string; approvers: string }>(
     `select id, kind, (select json_group_array(user_id) from awaited where record = records.id and now = 1) as approvers
      from records where id in (select record from awaited where book = @book)`,
   )
   // A record that no other current approver knows of gets a separate message. The others are counted in one summary.
-  const deferred = new Map<number, (() => void)[]>()
+  const deferredMessages = new Map<number, (() => void)[]>()
   const defer = (reader: number, send: () => void) =>
-    deferred.set(reader, [...(deferred.get(reader) ?? []), send])
-  withCachedUsers(unrestricted, () => {
+    deferredMessages.set(reader, [...(deferredMessages.get(reader) ?? []), send])
+  withCachedUsers(withHiddenRecords, () => {
     for (const { id, kind: name, approvers } of pending) {
       const kind = kinds.get(name)!
-      const record = unrestricted.get(kind, id)
-      const approval = unrestricted.approval(kind, id)!
-      updatePendingDecisions(unrestricted, kind, record, approval)
-      logAndNotify(unrestricted, kind, record, approval, '', {
+      const record = withHiddenRecords.get(kind, id)
+      const approval = withHiddenRecords.approval(kind, id)!
+      updatePendingDecisions(withHiddenRecords, kind, record, approval)
+      logAndNotify(withHiddenRecords, kind, record, approval, '', {
         previousApprovers: JSON.parse(approvers),
         defer,
       })
     }
   })
-  for (const [reader, [send, ...more]] of deferred)
-    if (more.length) sendPendingSummary(unrestricted, reader)
-    else send!()
+  for (const [reader, messages] of deferredMessages)
+    if (messages.length > 1) sendPendingSummary(withHiddenRecords, reader)
+    else for (const send of messages) send()
 }
 
 /**
@@ -181,23 +206,26 @@ export function allowedActions(
   module: ModuleKey | undefined = book.moduleOf(kind, record),
 ) {
   const isReserved = isReservedForCreator(book, kind, record)
-  const may = (operation: 'edit' | 'delete') => !isReserved && (!module || hasRight(`${module}.${operation}`))
+  const mayChange = (operation: 'edit' | 'delete') =>
+    !isReserved && (!module || hasRight(`${module}.${operation}`))
   const approval = book.approval(kind, record.id)
   const user = book.actor.user.id
-  const isIndependent = !record.owner_id || !!kind.belongsTo
-  const flag = (isAllowed: boolean) => (isAllowed && !record.is_recyclebin && isIndependent ? '1' : '0')
-  const isApproved = record.audit_status === 3 && !!approval
-  const needsRevocation = isApproved && kind.revocationCode > 0
-  const isLocked = !!kind.lockReason?.(record as StoredRecord<any>, book.unrestricted)
-  const canBeRevoked = needsRevocation && !approval.revocation
+  const toFlag = (isAllowed: boolean) =>
+    isAllowed && !record.is_recyclebin && !isGeneratedByOwner(kind, record) ? '1' : '0'
+  const hasBeenApproved = isApproved(record) && !!approval
+  // Once approved, records of some kinds can only be changed after a revocation, or by a correction.
+  const isProtected = hasBeenApproved && hasRevocations(kind)
+  const isLocked = !!kind.lockReason?.(record as StoredRecord<any>, book.withHiddenRecords)
+  const canChangeApproved = isProtected && !approval.revocation && mayChange('edit')
   return {
-    audit: flag(record.audit_status === 1 && canDecide(approval, user)),
-    edit: flag(!needsRevocation && !isLocked && may('edit')),
-    delete: flag(!needsRevocation && !isLocked && may('delete')),
-    revoke_apply: flag(canBeRevoked && may('edit')),
-    revoke_audit: flag(canDecideRevocation(approval, user)),
-    change_status: flag(isApproved && !approval.revocation && !isLocked && isApprover(approval, user)),
-    correction: flag(canBeRevoked && may('edit')),
+    audit: toFlag(isPending(record) && canDecide(approval, user)),
+    edit: toFlag(!isProtected && !isLocked && mayChange('edit')),
+    delete: toFlag(!isProtected && !isLocked && mayChange('delete')),
+    revoke_apply: toFlag(canChangeApproved), // asks the approvers to revoke the approval
+    revoke_audit: toFlag(canDecideRevocation(approval, user)), // accepts or rejects that request
+    // Resets the record to awaiting approval.
+    change_status: toFlag(hasBeenApproved && !approval.revocation && !isLocked && isApprover(approval, user)),
+    correction: toFlag(canChangeApproved), // changes the record without a revocation; it has to be approved again
   }
 }
 
@@ -206,7 +234,7 @@ function newStep({ actor: { user, now } }: Book, operate_command: string, remark
 }
 
 /** Adds a decision to the table `decided`, from which approvers get the list of their decisions. */
-function storeDecision(
+function addToDecisionList(
   { db, id: book }: Book,
   { id }: BaseRecord,
   code: number,
@@ -235,7 +263,7 @@ export function updatePendingDecisions(
     book.db,
     'insert into awaited (record, book, code, user_id, now) values (@record, @book, @code, @user_id, @now)',
   )
-  for (const row of pendingDecisions(book.unrestricted, kind, record, history))
+  for (const row of pendingDecisions(book.withHiddenRecords, kind, record, history))
     insert.run({ record: record.id, book: book.id, ...row })
 }
 
@@ -254,8 +282,9 @@ export function logAndNotify(
   options: Omit<NotificationOptions, 'outcome'> = {},
 ): void {
   if (operation) logRecordOperation(book, kind, record as never, operation)
+  // After a revocation or a reopening, the message says that. Otherwise it says whether the record is approved.
   const outcome = /^(撤销|变更)/.test(operation) ? operation : ''
-  const approval = history && resolveApprovers(book.unrestricted, kind, record as never, history)
+  const approval = history && resolveApprovers(book.withHiddenRecords, kind, record as never, history)
   if (kind.approvalCode)
-    notifyAboutApproval(book.unrestricted, kind, record, approval, { ...options, outcome })
+    notifyAboutApproval(book.withHiddenRecords, kind, record, approval, { ...options, outcome })
 }

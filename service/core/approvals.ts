@@ -1,7 +1,16 @@
 import { isDeepStrictEqual } from 'node:util'
+import {
+  auditStatuses,
+  isPending,
+  auditModes,
+  auditScopes,
+  requiredApprovers,
+  revocationStatuses,
+} from '../../src/shared/approvals'
+import { userTypes, rightsModes } from '../../src/shared/users'
 import type { Attachment } from './attachments'
 import type { Book } from './book'
-import { displayNameSql, user } from './company'
+import { displayNameSql, user, isAdministrator } from './company'
 import { int, rows, text } from './fields'
 import { defineKind, jsonPath, type BaseRecord, type Kind } from './kind'
 import { refuse } from './refusal'
@@ -24,15 +33,14 @@ export const auditSetting = defineKind(
     workflow_type: int,
     /** Template of the approval forms, or 0. */
     module_id: int,
-    /** 1: one approver is enough; 2: all have to approve. */
-    is_one_approve: { ...int, default: 1 },
+    is_one_approve: { ...int, default: requiredApprovers.one },
     /** 1: where all have to approve, they do so one after the other. */
     audit_in_order: int,
     /** 1: one approver decides for his whole group. */
     is_audit_by_group: int,
-    /** 1: the same approvers for the whole book; 2: separate ones for each department (`audit_type` 1) or project (2). */
-    audit_mode: { ...int, default: 1 },
-    audit_type: { ...int, default: 1 },
+    /** `audit_type` only applies if there are separate approvers. */
+    audit_mode: { ...int, default: auditModes.wholeBook },
+    audit_type: { ...int, default: auditScopes.department },
     /** 1: each department or project has its own values of `is_one_approve` and the two fields below it. */
     is_deptproject_alone: int,
     audit_user_list: rows(approver),
@@ -113,33 +121,36 @@ function findRule(book: Book, kind: Kind, routing: ApprovalRouting): ApprovalRul
   const module_id = Number(kind.templateField && routing[kind.templateField]) || 0
   const setting = book.first(auditSetting, { workflow_type: kind.approvalCode, module_id })
   if (!setting) return
-  let { audit_user_list: users, is_one_approve, is_audit_by_group, audit_in_order } = setting
+  let { audit_user_list: listedUsers, is_one_approve, is_audit_by_group, audit_in_order } = setting
   let itemId = 0
-  if (setting.audit_mode === 2) {
-    const byProject = setting.audit_type === 2
-    const id = byProject ? routing.project_id : routing.department_id
-    const list = byProject ? setting.project_audit_user_list : setting.dept_audit_user_list
-    const entry = list.find((each) => each.item_id === id)
-    if (!entry && id) return
+  if (setting.audit_mode === auditModes.separate) {
+    const byProject = setting.audit_type === auditScopes.project
+    const ownItemId = byProject ? routing.project_id : routing.department_id
+    const entries = byProject ? setting.project_audit_user_list : setting.dept_audit_user_list
+    const entry = entries.find((each) => each.item_id === ownItemId)
+    // The records of a department or project that isn't listed need no approval.
+    if (!entry && ownItemId) return
     // Records without a department or project go to the approvers of the whole book.
     if (entry) {
-      users = entry.user_list
+      listedUsers = entry.user_list
       itemId = entry.item_id
-      if (setting.is_deptproject_alone === 1) ({ is_one_approve, is_audit_by_group, audit_in_order } = entry)
+      const hasOwnRules = setting.is_deptproject_alone === 1
+      if (hasOwnRules) ({ is_one_approve, is_audit_by_group, audit_in_order } = entry)
     }
   }
-  const all = users.filter((user) => user.user_id > 0)
-  if (!all.length) return
+  const allApprovers = listedUsers.filter((user) => user.user_id > 0)
+  if (!allApprovers.length) return
   // If all approvers have left, the administrator decides.
-  const active = activeApprovers(book, all)
-  if (!active.length) return administratorRule(book)
-  const withGroups = (users: Approver[]) =>
+  const approvers = activeApprovers(book, allApprovers)
+  if (!approvers.length) return administratorRule(book)
+  /** Removes the groups if each approver decides only for himself. */
+  const withValidGroups = (users: Approver[]) =>
     users.map((user) => (is_audit_by_group === 1 ? user : { ...user, audit_user_group_id: 0 }))
-  const isOneEnough = is_one_approve !== 2
+  const isOneEnough = is_one_approve !== requiredApprovers.all
   return {
     itemId,
-    approvers: withGroups(active),
-    allApprovers: withGroups(all),
+    approvers: withValidGroups(approvers),
+    allApprovers: withValidGroups(allApprovers),
     isOneEnough,
     isInOrder: !isOneEnough && audit_in_order === 1,
   }
@@ -175,24 +186,21 @@ const cachedUsers = new WeakMap<Book, CompanyUser[]>()
  * - `neededIds`: pass the ids if you need only these users. The result may still contain others.
  * - Returns undefined for the book with the company's shared records.
  */
-export const companyUsers = (book: Book, neededIds?: number[]): CompanyUser[] | undefined =>
-  cachedUsers.get(book) ??
-  (book.companyId
-    ? book.query<CompanyUser>(
-        `select *, is_lock <> 1 and (user_type = 1 or rights is not null) as opens from (
-         select person.id, ${displayNameSql('person')} as name,
-           person.fields ->> ${jsonPath(user, 'user_type')} as user_type, person.fields ->> ${jsonPath(user, 'is_lock')} as is_lock,
-           iif(@byRole, role.fields, person.fields) ->> ('$.rights."' || cast(@book as integer) || '"') as rights
-         from records person left join records role on role.id = person.fields ->> ${jsonPath(user, 'role_id')} and role.kind = 'role'
-         where person.book = @company and person.kind = 'user' and person.deleted = 0
-           ${neededIds ? 'and person.id in (select value from json_each(@ids))' : ''}) order by id`,
-        {
-          company: book.companyId,
-          byRole: book.settings.user_manage_mode === 1 ? 0 : 1,
-          ids: JSON.stringify(neededIds ?? []),
-        },
-      )
-    : undefined)
+export function companyUsers(book: Book, neededIds?: number[]): CompanyUser[] | undefined {
+  const cached = cachedUsers.get(book)
+  if (cached || !book.companyId) return cached
+  const hasRoles = book.settings.user_manage_mode !== rightsModes.perUser
+  return book.query<CompanyUser>(
+    `select *, is_lock <> 1 and (user_type = ${userTypes.administrator} or rights is not null) as opens from (
+       select person.id, ${displayNameSql('person')} as name,
+         person.fields ->> ${jsonPath(user, 'user_type')} as user_type, person.fields ->> ${jsonPath(user, 'is_lock')} as is_lock,
+         iif(@hasRoles, role.fields, person.fields) ->> ('$.rights."' || cast(@book as integer) || '"') as rights
+       from records person left join records role on role.id = person.fields ->> ${jsonPath(user, 'role_id')} and role.kind = 'role'
+       where person.book = @company and person.kind = 'user' and person.deleted = 0
+         ${neededIds ? 'and person.id in (select value from json_each(@ids))' : ''}) order by id`,
+    { company: book.companyId, hasRoles: hasRoles ? 1 : 0, ids: JSON.stringify(neededIds ?? []) },
+  )
+}
 
 /**
  * Calls `run` while the company's users are cached. Use it to read many approvals of a book faster. `run` must not change
@@ -209,7 +217,7 @@ export function withCachedUsers(book: Book, run: () => void): void {
 }
 
 const administratorRule = (book: Book): ApprovalRule => {
-  const administrator = companyUsers(book)?.find(({ user_type }) => user_type === 1)
+  const administrator = companyUsers(book)?.find(isAdministrator)
   const approvers = administrator
     ? [{ user_id: administrator.id, user_name: administrator.name, audit_user_group_id: 0 }]
     : []
@@ -266,22 +274,31 @@ export function resolveApprovers(
 ): Approval {
   const found = cachedRules.get(history) ?? findRules(book, kind, record, history)
   const rules = found.length ? found : [administratorRule(book)]
-  const steps = history.steps.slice(history.past)
-  const unmet = rules.map((rule) => ({ ...rule, approvers: missingApprovers(rule, steps) }))
-  const [approvers, pending, current] = [
-    rules.flatMap((rule) => rule.approvers),
-    unmet.flatMap((rule) => rule.approvers),
-    unmet.flatMap(nextApprovers),
-  ].map((users) => [...new Map(users.map((user) => [user.user_id, user])).values()])
-  const approval = { ...history, approvers: approvers!, isInOrder: rules.some((rule) => rule.isInOrder) }
-  if (record.audit_status !== 1) return { ...approval, pendingApprovers: [], currentApprovers: [] }
-  if (pending!.length) return { ...approval, pendingApprovers: pending!, currentApprovers: current! }
+  const approvers = withoutDuplicates(rules.flatMap((rule) => rule.approvers))
+  const approval = { ...history, approvers, isInOrder: rules.some((rule) => rule.isInOrder) }
+  if (record.audit_status !== auditStatuses.pending)
+    return { ...approval, pendingApprovers: [], currentApprovers: [] }
+
+  const steps = validSteps(history)
+  const openRules = rules.map((rule) => ({ ...rule, approvers: missingApprovers(rule, steps) }))
+  const pendingApprovers = withoutDuplicates(openRules.flatMap((rule) => rule.approvers))
+  if (pendingApprovers.length)
+    return {
+      ...approval,
+      pendingApprovers,
+      currentApprovers: withoutDuplicates(openRules.flatMap(nextApprovers)),
+    }
   // New settings may need no further approver. They can't approve a record by themselves, so another approver still has to.
-  const others = approvers!.filter((each) => !hasDecided(each, steps))
-  const last = others.length ? others : administratorRule(book).approvers
-  return { ...approval, pendingApprovers: last, currentApprovers: last }
+  const others = approvers.filter((each) => !hasDecided(each, steps))
+  const lastApprovers = others.length ? others : administratorRule(book).approvers
+  return { ...approval, pendingApprovers: lastApprovers, currentApprovers: lastApprovers }
 }
 
+const withoutDuplicates = (users: Approver[]) => [
+  ...new Map(users.map((user) => [user.user_id, user])).values(),
+]
+/** Returns the decisions that still count: those since the record was last saved or reopened. */
+const validSteps = ({ steps, past }: ApprovalHistory) => steps.slice(past)
 const hasDecided = ({ user_id }: Approver, steps: ApprovalStep[]) =>
   steps.some((step) => step.user_id === user_id)
 /**
@@ -296,14 +313,14 @@ const groupKeys = ({ itemId }: ApprovalRule, { audit_user_group_id: group }: App
  * one approver is enough. It still counts after the approver has left, or has changed to another group.
  */
 function missingApprovers(rule: ApprovalRule, steps: ApprovalStep[]): Approver[] {
-  const done = rule.allApprovers.filter((each) => hasDecided(each, steps))
-  if (rule.isOneEnough && done.length) return []
-  const groups = new Set([
-    ...done.flatMap((each) => groupKeys(rule, each)),
+  const decided = rule.allApprovers.filter((each) => hasDecided(each, steps))
+  if (rule.isOneEnough && decided.length) return []
+  const decidedGroups = new Set([
+    ...decided.flatMap((each) => groupKeys(rule, each)),
     ...steps.flatMap((step) => step.groups ?? []),
   ])
   return rule.approvers.filter(
-    (each) => !hasDecided(each, steps) && !groupKeys(rule, each).some((group) => groups.has(group)),
+    (each) => !hasDecided(each, steps) && !groupKeys(rule, each).some((group) => decidedGroups.has(group)),
   )
 }
 
@@ -335,28 +352,32 @@ export function pendingDecisions(
   record: BaseRecord,
   history: ApprovalHistory | undefined,
 ) {
-  const isNew = record.audit_status === 1
-  if (!history || record.is_recyclebin || !(isNew || history.revocation)) return []
+  const awaitsApproval = isPending(record)
+  if (!history || record.is_recyclebin || !(awaitsApproval || history.revocation)) return []
   const { approvers, pendingApprovers, currentApprovers } = resolveApprovers(
     book,
     kind,
     record as never,
     history,
   )
-  const code = isNew ? kind.approvalCode : kind.revocationCode
-  const [all, current] = isNew ? [pendingApprovers, currentApprovers] : [approvers, approvers]
-  return all.map(({ user_id }) => ({ code, user_id, now: includesUser(current, user_id) ? 1 : 0 }))
+  if (awaitsApproval)
+    return pendingApprovers.map(({ user_id }) => ({
+      code: kind.approvalCode,
+      user_id,
+      now: includesUser(currentApprovers, user_id) ? 1 : 0,
+    }))
+  // Any one of the approvers can decide on a revocation.
+  return approvers.map(({ user_id }) => ({ code: kind.revocationCode, user_id, now: 1 }))
 }
 
 /**
- * Adds a decision to the approval history of a record, without saving it. Returns the new history and the new
+ * Returns what a decision changes, without saving anything: the new approval history of the record, and its new
  * `audit_status`:
- * - 1: other approvers still have to decide
- * - 2: rejected
- * - 3: approved
+ * - `pending`: other approvers still have to decide
+ * - `rejected` or `approved`
  * Throws a refusal if it isn't the turn of the user in `step`, or if the record has no `approval`.
  */
-export function addDecision(
+export function evaluateDecision(
   book: Book,
   kind: Kind,
   record: ApprovalRouting,
@@ -371,12 +392,13 @@ export function addDecision(
     rule.approvers.flatMap((each) => (each.user_id === step.user_id ? groupKeys(rule, each) : [])),
   )
   const history = { ...approval, steps: [...approval.steps, { ...step, groups }] }
-  const steps = history.steps.slice(history.past)
-  const isComplete = isApproved && rules.every((rule) => !missingApprovers(rule, steps).length)
-  return [
-    { ...history, home: isComplete ? routing : (history.home ?? routing) },
-    !isApproved ? 2 : isComplete ? 3 : 1,
-  ]
+  // `home` stays the same until the record is approved, also if it has moved to another department or project since.
+  const firstRouting = approval.home ?? routing
+  if (!isApproved) return [{ ...history, home: firstRouting }, auditStatuses.rejected]
+  const isComplete = rules.every((rule) => !missingApprovers(rule, validSteps(history)).length)
+  return isComplete
+    ? [{ ...history, home: routing }, auditStatuses.approved]
+    : [{ ...history, home: firstRouting }, auditStatuses.pending]
 }
 
 /**
@@ -384,12 +406,11 @@ export function addDecision(
  * - `audithistory_list`: all decisions and requests so far.
  * - `unaudit_list`: the approvers who still have to decide, on the record or on a request to revoke its approval.
  * - `audit_in_order`: 1 if the approvers decide one after the other, otherwise 0.
- * - `revoke_status`: 1 if a revocation is requested, 2 if the last request was rejected, otherwise 0.
+ * - `revoke_status`: a code from `revocationStatuses`, or 0.
  * Without an `approval`, both lists are empty.
  */
 export function approvalTrail(approval?: Approval) {
   const { isInOrder, steps = [], revocation, approvers, pendingApprovers } = approval ?? {}
-  const step_name = revocation ? '撤销' : '审核'
   return {
     audit_in_order: isInOrder ? 1 : 0,
     audithistory_list: steps.map(({ groups: _, ...step }) => ({
@@ -399,11 +420,14 @@ export function approvalTrail(approval?: Approval) {
     unaudit_list: ((revocation ? approvers : pendingApprovers) ?? []).map(({ user_id, user_name }) => ({
       user_id,
       audit_name: user_name,
-      step_name,
+      step_name: revocation ? '撤销' : '审核',
     })),
-    /** 1: a request to revoke the approval is open; 2: the last one was rejected, and nothing has happened since. */
-    revoke_status: revocation ? 1 : steps.at(-1)?.operate_command === '撤销驳回' ? 2 : 0,
+    revoke_status: approval ? revocationStatus(approval) : 0,
   }
+}
+function revocationStatus({ steps, revocation }: ApprovalHistory) {
+  if (revocation) return revocationStatuses.open
+  return steps.at(-1)?.operate_command === '撤销驳回' ? revocationStatuses.rejected : 0
 }
 
 export const approvalStatusText = ({ audit_status }: Pick<BaseRecord, 'audit_status'>) =>

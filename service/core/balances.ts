@@ -64,7 +64,7 @@ export function balanceAfter(
 }
 
 /** Returns the balance of each item or party in a ledger, by its id. Balances that have become 0 are included. */
-export function balances(
+export function balancesBy(
   book: Book,
   ledger: string,
   groupBy: 'item' | 'party',

@@ -1,5 +1,7 @@
 import { isDeepStrictEqual } from 'node:util'
 import type { ModuleKey } from '../../src/shared/rights'
+import { auditStatuses, isApproved } from '../../src/shared/approvals'
+import { numberingRules } from '../../src/shared/settings'
 import {
   approvalRouting,
   startApproval,
@@ -14,6 +16,8 @@ import { nextId, sql, type Db } from './database'
 import { omitServerOnly, parseFields, type ClientInput, type Input, type Shape } from './fields'
 import {
   combineKinds,
+  hasRevocations,
+  isGeneratedByOwner,
   kinds,
   moduleOf,
   type BaseRecord,
@@ -61,7 +65,7 @@ import { loadHiddenItems, restrictQuery, visibilityOf, type Scope, type Visibili
 
 type Totals<Sum extends string> = { count: number; awaiting: number } & Record<Sum, number>
 
-/** Input for an owned record, see `Book.setOwned`. With an `id` it changes an existing one. */
+/** Input for an owned record, see `Book.replaceOwned`. With an `id` it changes an existing one. */
 export type OwnedInput<S extends Shape> = ClientInput<S> & { id?: number | string }
 
 interface SaveOptions<S extends Shape> {
@@ -69,6 +73,13 @@ interface SaveOptions<S extends Shape> {
   draft?: boolean
   /** Values of the server-only fields, which the input can't set. */
   serverOnly?: Input<S>
+}
+
+interface WriteOptions {
+  reason?: PostingReason
+  ignorePeriodLocks?: boolean
+  /** Leaves the revision as it is, so that open forms of the record can still be saved. */
+  keepsRevision?: boolean
 }
 
 /** The longest counter that `nextNumber` continues. Numbers that users typed with more digits are ignored. */
@@ -87,6 +98,9 @@ export interface Actor {
   requestNumbers?: Set<number>
 }
 
+/** Id of the book that contains the companies themselves, and what belongs to none of them. */
+export const companiesBookId = 0
+
 /** The records of one account book, or the records of a company that its books share. */
 export class Book {
   #companyId?: number
@@ -103,7 +117,7 @@ export class Book {
   }
 
   /** The same book with all its records: for bookkeeping and checks, never for data that is shown to the user. */
-  get unrestricted(): Book {
+  get withHiddenRecords(): Book {
     return this.#visibility ? new Book(this.db, this.id, this.actor) : this
   }
 
@@ -131,24 +145,30 @@ export class Book {
 
   /** The settings of the company. */
   get settings(): CompanySettings {
-    return new Book(this.db, 0, this.actor).find(companies, this.companyId) ?? companies.defaults
+    return (
+      new Book(this.db, companiesBookId, this.actor).find(companies, this.companyId) ?? companies.defaults
+    )
   }
 
-  /** Returns a record, or undefined if there is none. With `deleted` it can also be in the recycle bin. */
+  /** Returns a record, or undefined if there is none. With `includeDeleted` it can also be in the recycle bin. */
   find<S extends Shape>(
     kind: Kind<S>,
     id: number | string | undefined,
-    deleted = false,
+    { includeDeleted = false } = {},
   ): StoredRecord<S> | undefined {
     const row = this.#findRow(kind, id)
     // Parts that were deleted by themselves can't be read any more. Other deleted records can.
-    const isGone = row?.deleted && (!deleted || (kind.belongsTo && !row.owner_id))
+    const isGone = row?.deleted && (!includeDeleted || (kind.belongsTo && !row.owner_id))
     return row && !isGone ? toRecord(kind, row) : undefined
   }
 
   /** Returns a record like `find`, but refuses the action if there is none. */
-  get<S extends Shape>(kind: Kind<S>, id: number | string | undefined, deleted = false): StoredRecord<S> {
-    return this.find(kind, id, deleted) ?? refuse('数据不存在或已被删除')
+  get<S extends Shape>(
+    kind: Kind<S>,
+    id: number | string | undefined,
+    options: { includeDeleted?: boolean } = {},
+  ): StoredRecord<S> {
+    return this.find(kind, id, options) ?? refuse('数据不存在或已被删除')
   }
 
   /** Returns the record that matches, the newest if there are several, or undefined. */
@@ -162,13 +182,8 @@ export class Book {
    */
   getOrCreate<S extends Shape>(kind: Kind<S>, fields: Input<S> = {}): StoredRecord<S> {
     const found = this.first(kind, fields as Query<S>['where'])
-    if (!found)
-      return this.#write(
-        kind,
-        { ...this.#buildRecord(kind, {}, undefined, fields), user_id: 0 },
-        undefined,
-        '撤销',
-      )
+    if (!found) return this.#write(kind, { ...this.#buildRecord(kind, {}, undefined, fields), user_id: 0 })
+    // Older versions stored a creator.
     if (found.user_id) sql(this.db, 'update records set user_id = 0 where id = ?').run(found.id)
     return { ...found, user_id: 0 }
   }
@@ -218,8 +233,8 @@ export class Book {
     const maxIds = 2000
     if (!query.keyword?.trim() || query.where?.id) return query
     const { text, values } = buildQuery(this, kind, query).values(['id'], maxIds)
-    const id = this.#select<{ id: number }>(text, values).map((row) => row.id)
-    return id.length < maxIds ? { ...query, keyword: '', where: { ...query.where, id } } : query
+    const ids = this.#select<{ id: number }>(text, values).map(({ id }) => id)
+    return ids.length < maxIds ? { ...query, keyword: '', where: { ...query.where, id: ids } } : query
   }
 
   /**
@@ -251,20 +266,20 @@ export class Book {
 
   /**
    * Returns sums over approved records, grouped by a field with the largest sum first, or by 'day', 'month' or 'year'. Each
-   * row contains the group as `of`, and its `name` if the field is a reference. Of split records only the parts that match
-   * are counted.
+   * row contains the group as `groupKey`, and its `name` if the field is a reference. Of split records only the parts that
+   * match are counted.
    */
-  sumsBy<S extends Shape, Sum extends keyof S & string>(
+  sumApprovedBy<S extends Shape, Sum extends keyof S & string>(
     kind: Kind<S>,
     by: GroupBy<S>,
     query: Filter<S>,
     ...sum: Sum[]
-  ): ({ of: string | number; name: string } & Record<Sum, number>)[] {
+  ): ({ groupKey: string | number; name: string } & Record<Sum, number>)[] {
     const { text, values } = buildSumsQuery(this, kind, by, query, sum)
-    const rows = this.#select<{ of: string | number } & Record<Sum, number>>(text, values)
-    const ids = kind.shape[by as string]?.reference ? rows.map(({ of }) => Number(of)) : []
+    const rows = this.#select<{ groupKey: string | number } & Record<Sum, number>>(text, values)
+    const ids = kind.shape[by as string]?.reference ? rows.map(({ groupKey }) => Number(groupKey)) : []
     const names = recordNames(this, ids)
-    return rows.map((row) => ({ ...row, name: names.get(Number(row.of)) ?? '' }))
+    return rows.map((row) => ({ ...row, name: names.get(Number(row.groupKey)) ?? '' }))
   }
 
   /**
@@ -278,27 +293,42 @@ export class Book {
     id: number | string = 0,
     { draft = false, serverOnly = {} }: SaveOptions<S> = {},
   ): StoredRecord<S> {
-    const old = Number(id) > 0 ? this.get(kind, id, kind.canBeRestored) : undefined
+    const old = Number(id) > 0 ? this.get(kind, id, { includeDeleted: kind.canBeRestored }) : undefined
     if (old) this.#requireChangeable(kind, old, '修改')
-    const before = old && this.#approvalHistory(kind, old.id)
+    const oldHistory = old && this.#approvalHistory(kind, old.id)
     // Older files don't contain the department and project for which it was decided.
-    if (old && before?.steps.length) before.home ??= approvalRouting(kind, old)
+    if (old && oldHistory?.steps.length) oldHistory.home ??= approvalRouting(kind, old)
     const record = this.#buildRecord(kind, input, old, serverOnly)
+
     const approval =
-      kind.approvalCode && !draft ? startApproval(this.unrestricted, kind, record, before) : undefined
-    const state = { is_recyclebin: 0, audit_status: draft ? 0 : approval ? 1 : 3 }
-    const history = draft ? before : approval
-    const saved = this.#write(
-      kind,
-      { ...record, ...state, ...this.#joinParent(kind, record) },
-      history,
-      '撤销',
-    )
-    const name = kind.nameField && saved[kind.nameField]
-    if (old && name !== old[kind.nameField!]) updateReferencedName(this.unrestricted, saved.id, String(name))
-    if (!old) relinkSettings(this.unrestricted, kind, saved)
-    logAndNotify(this, kind, saved, approval, old ? (old.is_recyclebin ? '恢复' : '修改') : '添加')
-    return kind.ledgerFields.length ? this.unrestricted.get(kind, saved.id) : saved
+      kind.approvalCode && !draft
+        ? startApproval(this.withHiddenRecords, kind, record, oldHistory)
+        : undefined
+    const submittedStatus = approval ? auditStatuses.pending : auditStatuses.approved
+    const changed = {
+      ...record,
+      is_recyclebin: 0,
+      audit_status: draft ? auditStatuses.draft : submittedStatus,
+      ...this.#attachToParent(kind, record),
+    }
+    const saved = this.#write(kind, changed, draft ? oldHistory : approval)
+
+    const { nameField } = kind
+    if (!old) relinkSettings(this.withHiddenRecords, kind, saved)
+    else if (nameField && saved[nameField] !== old[nameField])
+      updateReferencedName(this.withHiddenRecords, saved.id, String(saved[nameField]))
+    logAndNotify(this, kind, saved, approval, describeSave(old))
+    // The save itself may have changed the balances that the record shows.
+    return kind.ledgerFields.length ? this.withHiddenRecords.get(kind, saved.id) : saved
+  }
+
+  /** Saves a new record, like `save` without an id. */
+  create<S extends Shape>(
+    kind: Kind<S>,
+    input: ClientInput<S>,
+    options: SaveOptions<S> = {},
+  ): StoredRecord<S> {
+    return this.save(kind, input, 0, options)
   }
 
   /**
@@ -338,15 +368,13 @@ export class Book {
     input: Input<S>,
     { ignorePeriodLocks = false } = {},
   ): StoredRecord<S> {
-    const old = this.unrestricted.get(kind, id)
+    const old = this.withHiddenRecords.get(kind, id)
     const record = this.#assignRowIds(kind, { ...old, ...parseFields(kind.shape, input, old) })
     const { unversionedFields = [] } = kind
-    const isUnversioned =
+    const keepsRevision =
       unversionedFields.length > 0 && Object.keys(input).every((name) => unversionedFields.includes(name))
-    return this.#write(kind, record, this.#approvalHistory(kind, record.id), '撤销', {
-      ignorePeriodLocks,
-      isUnversioned,
-    })
+    const history = this.#approvalHistory(kind, record.id)
+    return this.#write(kind, record, history, { ignorePeriodLocks, keepsRevision })
   }
 
   /**
@@ -356,14 +384,15 @@ export class Book {
   remove(kind: Kind, id: number | string | undefined): void {
     const record = this.get(kind, id)
     this.#requireChangeable(kind, record, '删除')
-    const approval = this.#approvalHistory(kind, record.id)
-    if (approval && record.audit_status === 3 && kind.revocationCode)
-      refuse('已审核的数据不能删除,请先申请撤销')
+    const history = this.#approvalHistory(kind, record.id)
+    if (history && isApproved(record) && hasRevocations(kind)) refuse('已审核的数据不能删除,请先申请撤销')
     this.#requireUnused(kind, record)
-    const deleted = { ...record, ...this.#joinParent(kind, record), is_recyclebin: 1, owner_id: 0 }
-    markOneDeletedInSettings(this.unrestricted, kind, record.id)
-    const removed = this.#write(kind, deleted, approval, '删除')
-    logAndNotify(this, kind, removed, approval, '删除')
+
+    // Without an owner, a deleted part isn't restored together with its parent.
+    const deleted = { ...record, ...this.#attachToParent(kind, record), is_recyclebin: 1, owner_id: 0 }
+    markOneDeletedInSettings(this.withHiddenRecords, kind, record.id)
+    const removed = this.#write(kind, deleted, history, { reason: '删除' })
+    logAndNotify(this, kind, removed, history, '删除')
   }
 
   #requireUnused(kind: Kind, { id }: BaseRecord): void {
@@ -372,14 +401,14 @@ export class Book {
 
   /** Returns whether a record that isn't deleted references this one and needs it. */
   isInUse(kind: Kind, id: number): boolean {
-    return isReferenced(this.unrestricted, kind, id)
+    return isReferenced(this.withHiddenRecords, kind, id)
   }
 
   /** Returns the records of a kind that a record owns. */
   getOwned<S extends Shape>({ id }: Pick<BaseRecord, 'id'>, kind: Kind<S>): StoredRecord<S>[] {
     const where = 'owner_id = @id and owner_id > 0 and kind = @kind'
-    const rows = this.unrestricted.#select<RecordRow>(
-      `select ${recordColumns}${ledgerFieldColumns(kind, this.unrestricted)} from records where ${where} order by deleted, id`,
+    const rows = this.withHiddenRecords.#select<RecordRow>(
+      `select ${recordColumns}${ledgerFieldColumns(kind, this.withHiddenRecords)} from records where ${where} order by deleted, id`,
       [],
       { id, kind: kind.name },
     )
@@ -392,42 +421,42 @@ export class Book {
    * their owner, and are deleted and restored with it. Users can't change them by themselves, unless their kind has
    * `belongsTo`. The `serverOnly` values are the same for all of them.
    */
-  setOwned<S extends Shape>(
+  replaceOwned<S extends Shape>(
     owner: BaseRecord,
     kind: Kind<S>,
     inputs: OwnedInput<S>[],
     serverOnly: Input<S> = {},
   ): StoredRecord<S>[] {
     this.requireCurrentRevision(owner)
-    const rest = new Map(this.getOwned(owner, kind).map((record) => [record.id, record]))
+    const unlistedById = new Map(this.getOwned(owner, kind).map((record) => [record.id, record]))
     const saved = inputs.map((input) => {
-      const old = rest.get(Number(input.id))
-      if (old) rest.delete(old.id)
+      const old = unlistedById.get(Number(input.id))
+      if (old) unlistedById.delete(old.id)
       return this.#saveOwned(owner, kind, input, old, serverOnly)
     })
-    for (const removed of rest.values()) {
+    for (const removed of unlistedById.values()) {
       if (kind.belongsTo) {
         this.#requireChangeable(kind, removed, '删除')
         this.#requireUnused(kind, removed)
       }
       // With the negative id of its owner, a deleted record stays readable and isn't restored together with the owner.
       const owner_id = kind.belongsTo ? 0 : -owner.id
-      this.#write(kind, { ...removed, is_recyclebin: 1, owner_id }, undefined, '删除')
+      this.#write(kind, { ...removed, is_recyclebin: 1, owner_id }, undefined, { reason: '删除' })
     }
     return saved
   }
 
   /**
-   * Saves the only record of a kind that `owner` owns, see `setOwned`. An existing one keeps its id. Without an input it is
-   * deleted.
+   * Saves the only record of a kind that `owner` owns, see `replaceOwned`. An existing one keeps its id. Without an input it
+   * is deleted.
    */
-  setSingleOwned<S extends Shape>(
+  replaceSingleOwned<S extends Shape>(
     owner: BaseRecord,
     kind: Kind<S>,
     input?: ClientInput<S>,
   ): StoredRecord<S> | undefined {
     const id = this.getOwned(owner, kind)[0]?.id
-    return this.setOwned(owner, kind, input ? [{ ...input, id }] : [])[0]
+    return this.replaceOwned(owner, kind, input ? [{ ...input, id }] : [])[0]
   }
 
   /** Creates one more owned record, and leaves the existing ones as they are. */
@@ -445,16 +474,16 @@ export class Book {
     serverOnly?: Input<S>,
   ): StoredRecord<S> {
     const { audit_status, is_recyclebin, id: owner_id } = owner
-    const complete = kind.belongsTo ? { ...input, [kind.belongsTo]: owner_id } : input
+    const inputWithParent = kind.belongsTo ? { ...input, [kind.belongsTo]: owner_id } : input
     const record = {
-      ...this.#buildRecord(kind, complete, old, serverOnly),
+      ...this.#buildRecord(kind, inputWithParent, old, serverOnly),
       audit_status,
       is_recyclebin,
       owner_id,
     }
     if (old && isDeepStrictEqual(record, old)) return old
     if (old && kind.belongsTo) this.#requireChangeable(kind, old, '修改')
-    return this.#write(kind, record, undefined, '撤销')
+    return this.#write(kind, record)
   }
 
   /** Returns the module whose rights apply to a record, or to the kind if no record is given. */
@@ -465,10 +494,11 @@ export class Book {
 
   /** Returns the parent of a part (see `belongsTo`), or the record itself: its rights, approvers and period locks apply. */
   parentOrSelf(kind: Kind, record: object): { kind: Kind; record: StoredRecord<any> } {
-    const id = Number((record as Record<string, unknown>)[kind.belongsTo ?? '']) || 0
+    const parentId = Number((record as Record<string, unknown>)[kind.belongsTo ?? '']) || 0
     const parentKind =
-      id && kinds.get(sql(this.db, 'select kind from records where id = ?').pluck().get(id) as string)
-    const parent = parentKind && this.unrestricted.find(parentKind, id, true)
+      parentId &&
+      kinds.get(sql(this.db, 'select kind from records where id = ?').pluck().get(parentId) as string)
+    const parent = parentKind && this.withHiddenRecords.find(parentKind, parentId, { includeDeleted: true })
     return parent ? { kind: parentKind, record: parent } : { kind, record: record as StoredRecord<any> }
   }
 
@@ -476,7 +506,7 @@ export class Book {
    * Returns owner and approval state for a part. Increases the revision of its parent, since open pages of that are outdated
    * now.
    */
-  #joinParent(kind: Kind, record: object): Partial<BaseRecord> {
+  #attachToParent(kind: Kind, record: object): Partial<BaseRecord> {
     if (!kind.belongsTo) return {}
     const parent = this.parentOrSelf(kind, record)
     const { id, audit_status, revision } = this.get(parent.kind, parent.record.id)
@@ -488,42 +518,49 @@ export class Book {
 
   /** Inserts the copy of a record from another book. It needs no approval, and no messages are sent. */
   insertCopy<S extends Shape>(kind: Kind<S>, copy: StoredRecord<S>): void {
-    requireNoPeriodLock(this.unrestricted, kind, copy)
+    requireNoPeriodLock(this.withHiddenRecords, kind, copy)
     const { now: time, user } = this.actor
-    this.#store(kind, { ...copy, last_modify_time: time }, undefined, { user_id: user.id, time }, '撤销')
-    relinkSettings(this.unrestricted, kind, copy)
+    this.#writeRowAndEffects(
+      kind,
+      { ...copy, last_modify_time: time },
+      undefined,
+      { user_id: user.id, time },
+      '撤销',
+    )
+    relinkSettings(this.withHiddenRecords, kind, copy)
   }
 
   /** Rebuilds what is calculated from a record's fields: its columns, references, effects and balances. Fills new fields. */
   rebuild(kind: Kind, id: number, row = this.#findRow(kind, id)!): void {
     const fields = JSON.parse(row.fields)
     fillSpecialNames(kind, fields)
-    const record = toRecord(kind, row, fields)
-    if (!hasAllFields(kind, fields)) Object.assign(record, kind.migrateFields?.(record, this))
-    const by = { user_id: record.user_id, time: record.last_modify_time }
-    this.#store(kind, record, parseApproval(row), by, '重算')
+    const stored = toRecord(kind, row, fields)
+    const newFields = hasAllFields(kind, fields) ? {} : kind.migrateFields?.(stored, this, fields)
+    const record = { ...stored, ...newFields }
+    const lastChange = { user_id: record.user_id, time: record.last_modify_time }
+    this.#writeRowAndEffects(kind, record, parseApproval(row), lastChange, '重算')
     recalculateCachedBalances(this.db, kind, id)
   }
 
   /** Returns the decisions on a record, without finding out who has to approve it. */
   #approvalHistory(kind: Kind, id: number | string): ApprovalHistory | undefined {
-    return parseApproval(this.unrestricted.#findRow(kind, id))
+    return parseApproval(this.withHiddenRecords.#findRow(kind, id))
   }
 
   /** Returns the approval of a record, with those who have to decide on it now; undefined if it needs none. */
   approval(kind: Kind, id: number | string): Approval | undefined {
-    const row = this.unrestricted.#findRow(kind, id)
+    const row = this.withHiddenRecords.#findRow(kind, id)
     const history = parseApproval(row)
-    return history && resolveApprovers(this.unrestricted, kind, toRecord(kind, row!), history)
+    return history && resolveApprovers(this.withHiddenRecords, kind, toRecord(kind, row!), history)
   }
 
-  /** Saves a record after a decision of its approvers. */
-  saveDecision<S extends Shape>(
+  /** Saves a record together with its approval history, after a decision or a request to revoke the approval. */
+  saveWithApproval<S extends Shape>(
     kind: Kind<S>,
     record: StoredRecord<S>,
     approval: ApprovalHistory,
   ): StoredRecord<S> {
-    return this.#write(kind, record, approval, '撤销')
+    return this.#write(kind, record, approval)
   }
 
   /** Returns whether a user has created a record, has to decide on it or has done so. */
@@ -550,21 +587,21 @@ export class Book {
   numberPrefix(letters: string, series: 'order' | 'finance' = 'order', time = this.actor.now): string {
     const { settings } = this
     const [year = '', month = '', day = ''] = time.slice(0, 10).split('-')
+    const shownYear = year.slice(-settings[`${series}_voucher_year_length`])
+    // The count starts again with each day, month or year, by the company's rule.
     const rule = settings[`${series}_voucher_rule`]
-    const period = [
-      year.slice(-settings[`${series}_voucher_year_length`]),
-      rule < 3 && month,
-      rule < 2 && day,
-    ]
-    return `${letters}${period.filter(Boolean).join('')}-`
+    const shownMonth = rule < numberingRules.yearly ? month : ''
+    const shownDay = rule < numberingRules.monthly ? day : ''
+    return `${letters}${shownYear}${shownMonth}${shownDay}-`
   }
 
   /** Returns the next document number with that prefix, such as "XS260315-0001". */
   nextNumber(letters: string, series: 'order' | 'finance' = 'order'): string {
     const start = this.numberPrefix(letters, series)
     const digits = Math.min(this.settings[`${series}_voucher_id_length`], maxDigits)
-    // In alphabetical order the last number of each length is the highest. Numbers with other characters are ignored.
-    const [highest] = this.unrestricted.query<{ count: number }>(
+    // Numbers of the same length sort like their counts. So the index leads straight to the highest of each length, and the
+    // highest of these is the last one. Numbers with other characters are ignored.
+    const [highest] = this.withHiddenRecords.query<{ count: number }>(
       `with recursive lengths (digits) as (select 1 union all select digits + 1 from lengths where digits < ${maxDigits})
        select coalesce(max(cast(substr(last, length(@start) + 1) as integer)), 0) as count
        from (select (select number from records where book = @book and number is not null
@@ -607,12 +644,12 @@ export class Book {
    */
   #requireChangeable(kind: Kind, record: StoredRecord<any>, operation: string): void {
     this.requireCurrentRevision(record)
-    if (record.owner_id && !kind.belongsTo)
+    if (isGeneratedByOwner(kind, record))
       refuse(`该${kind.title || '数据'}由关联单据生成,请在关联单据中${operation}`)
-    const lockReason = !record.is_recyclebin && kind.lockReason?.(record, this.unrestricted)
+    const lockReason = !record.is_recyclebin && kind.lockReason?.(record, this.withHiddenRecords)
     if (lockReason) refuse(lockReason)
     requireCreator(this, kind, record, operation)
-    requireNoPeriodLock(this.unrestricted, kind, record)
+    requireNoPeriodLock(this.withHiddenRecords, kind, record)
   }
 
   /**
@@ -644,10 +681,11 @@ export class Book {
       if (isEmpty(record[field])) refuse(message as string)
     // A part can't move to another parent.
     if (old && kind.belongsTo) Object.assign(record, { [kind.belongsTo]: old[kind.belongsTo] })
+    // When a deleted record is restored, what it references may have been deleted as well: so all references are checked.
     resolveReferences(this, kind, record, old?.is_recyclebin ? undefined : old)
     // A document can be saved with owned records in a locked month, as long as these stay the same.
-    if (!isDeepStrictEqual(record, old)) requireNoPeriodLock(this.unrestricted, kind, record)
-    return { ...record, ...kind.deriveFields?.(record, this.unrestricted) }
+    if (!isDeepStrictEqual(record, old)) requireNoPeriodLock(this.withHiddenRecords, kind, record)
+    return { ...record, ...kind.deriveFields?.(record, this.withHiddenRecords) }
   }
 
   /** Gives ids to new rows. */
@@ -661,7 +699,7 @@ export class Book {
   #newRecord<S extends Shape>(kind: Kind<S>): StoredRecord<S> {
     const { now, user } = this.actor
     const base = {
-      audit_status: 3,
+      audit_status: auditStatuses.approved,
       is_recyclebin: 0,
       add_time: now,
       last_modify_time: now,
@@ -672,20 +710,28 @@ export class Book {
     return { ...kind.defaults, ...base, id: this.nextId() }
   }
 
-  /** Stores a changed record with its next revision, and updates the records that it owns. */
+  /**
+   * Stores a changed record with its next revision, and updates the records that it owns. `reason` is logged for the postings
+   * of the record if it has none any more.
+   */
   #write<S extends Shape>(
     kind: Kind<S>,
     record: StoredRecord<S>,
-    approval: ApprovalHistory | undefined,
-    reason: PostingReason,
-    { ignorePeriodLocks = false, isUnversioned = false } = {},
+    approval?: ApprovalHistory,
+    { reason = '撤销', ignorePeriodLocks = false, keepsRevision = false }: WriteOptions = {},
   ): StoredRecord<S> {
-    if (!isUnversioned) this.requireCurrentRevision(record)
+    if (!keepsRevision) this.requireCurrentRevision(record)
     const { now: time, user } = this.actor
-    const revision = record.revision + (isUnversioned ? 0 : 1)
+    const revision = record.revision + (keepsRevision ? 0 : 1)
     const changed = { ...record, last_modify_time: time, revision }
-    const hasNewEffects = this.#store(kind, changed, approval, { user_id: user.id, time }, reason)
-    if (hasNewEffects && !ignorePeriodLocks) requireNoPeriodLock(this.unrestricted, kind, changed)
+    const hasNewEffects = this.#writeRowAndEffects(
+      kind,
+      changed,
+      approval,
+      { user_id: user.id, time },
+      reason,
+    )
+    if (hasNewEffects && !ignorePeriodLocks) requireNoPeriodLock(this.withHiddenRecords, kind, changed)
     this.#updateOwnedStates(changed, reason)
     return changed
   }
@@ -699,34 +745,48 @@ export class Book {
     ).all(owner, audit_status, is_recyclebin) as { id: number; kind: string }[]
     for (const { id, kind: name } of outdated) {
       const kind = kinds.get(name)!
-      const record = { ...this.unrestricted.get(kind, id, true), audit_status, is_recyclebin }
-      const derived = audit_status === 3 && !is_recyclebin && kind.deriveFields?.(record, this.unrestricted)
-      this.#write(kind, { ...record, ...derived }, undefined, reason)
+      const record = {
+        ...this.withHiddenRecords.get(kind, id, { includeDeleted: true }),
+        audit_status,
+        is_recyclebin,
+      }
+      const isInEffect = isApproved(record) && !is_recyclebin
+      const derived = isInEffect && kind.deriveFields?.(record, this.withHiddenRecords)
+      this.#write(kind, { ...record, ...derived }, undefined, { reason })
     }
   }
 
   /** Writes a record's row and everything that is calculated from it. Returns whether its effects have changed. */
-  #store<S extends Shape>(
+  #writeRowAndEffects<S extends Shape>(
     kind: Kind<S>,
     record: StoredRecord<S>,
     approval: ApprovalHistory | undefined,
-    by: { user_id: number; time: string },
+    author: { user_id: number; time: string },
     reason: PostingReason,
   ): boolean {
     const row = toRow(this.id, kind, record, approval)
     sql(this.db, upsertSql).run(row)
-    const { user_id: _, owner_id: __, ...fields } = record
-    indexReferences(this.db, kind, record.id, fields)
+    const { user_id: _, owner_id: __, ...ownFields } = record
+    indexReferences(this.db, kind, record.id, ownFields)
     if (kind.approvalCode) updatePendingDecisions(this, kind, record, approval)
-    const products = updatePriceHistory(this.db, this.id, kind, record)
-    if (reason !== '重算') updateProductPrices(this.unrestricted, products)
+    const repricedProducts = updatePriceHistory(this.db, this.id, kind, record)
+    // A recalculation of all records updates the products at its end, when the price history is complete.
+    if (reason !== '重算') updateProductPrices(this.withHiddenRecords, repricedProducts)
     return postEffects(
-      { book: this, record: record.id, date: effectDate(row.date, record), ...by },
+      { book: this, record: record.id, date: effectDate(row.date, record), ...author },
       currentEffects(kind, record),
       reason,
     )
   }
 }
 
-const isEmpty = (value: unknown) =>
-  typeof value === 'string' ? !value.trim() : Array.isArray(value) ? !value.length : !value
+function isEmpty(value: unknown): boolean {
+  if (typeof value === 'string') return !value.trim()
+  return Array.isArray(value) ? !value.length : !value
+}
+
+/** Returns what a save does with the stored record `old`, as the operation log shows it. */
+function describeSave(old?: BaseRecord): string {
+  if (!old) return '添加'
+  return old.is_recyclebin ? '恢复' : '修改'
+}

@@ -152,7 +152,10 @@ test.each([1, 2, 3, 4])('balances follow from the records after any sequence of 
       const packets = book.getOwned({ id }, packet)
       if (upTo(2)) book.remove(packet, one(packets)?.id)
       else
-        book.setOwned(book.get(debt, id), packet, [{ ...one(packets), count: upTo(9) }, { product: upTo(3) }])
+        book.replaceOwned(book.get(debt, id), packet, [
+          { ...one(packets), count: upTo(9) },
+          { product: upTo(3) },
+        ])
     },
   ]
   for (let n = 0; n < 400; n++)
@@ -462,7 +465,7 @@ test('requests can’t set server-only fields, neither in lists nor in owned rec
     status: 0,
     steps: [{ step: 'cut', cost: 0 }],
   })
-  expect(book.setOwned(book.get(made, id), made, [sent as object])).toMatchObject([
+  expect(book.replaceOwned(book.get(made, id), made, [sent as object])).toMatchObject([
     { status: 0, steps: [{ cost: 0 }] },
   ])
 

@@ -1,3 +1,11 @@
+import { userTypes } from '../../src/shared/users'
+import {
+  billSortDirections,
+  dateSortFields,
+  numberingRules,
+  partyPickerFilters,
+} from '../../src/shared/settings'
+import { projectFigureBases } from '../../src/shared/profit'
 import { type Values, jsonValue, int, idOf, phone, text } from './fields'
 import { defineKind, jsonPath, type StoredRecord } from './kind'
 import type { Rights } from './rights'
@@ -57,10 +65,10 @@ export const company = defineKind(
     memorandum_modify_only_self: int,
     other_module_modify_only_self: int,
     /** How financial records and orders are numbered: by day (1), month (2) or year (3), and with how many digits. */
-    finance_voucher_rule: { ...int, default: 1 },
+    finance_voucher_rule: { ...int, default: numberingRules.daily },
     finance_voucher_id_length: { ...int, default: 4 },
     finance_voucher_year_length: { ...int, default: 2 },
-    order_voucher_rule: { ...int, default: 1 },
+    order_voucher_rule: { ...int, default: numberingRules.daily },
     order_voucher_id_length: { ...int, default: 4 },
     order_voucher_year_length: { ...int, default: 2 },
     /** 1: bills can settle open debts of their counterparty. */
@@ -70,7 +78,7 @@ export const company = defineKind(
     /** 1: the figures of projects include goods that were moved without an order. */
     project_include_inoutbound: int,
     /** Date by which the figures of projects are calculated: 1 date of the deal, 2 date of payment. */
-    project_detail_show_type: { ...int, default: 1 },
+    project_detail_show_type: { ...int, default: projectFigureBases.deal },
   },
   { dataset: false, required: { company_name: '公司名称不能为空' } },
 )
@@ -122,14 +130,16 @@ export const accountBook = defineKind(
   },
   { title: '账本', dataset: false, required: { book_name: '请输入账本名称' }, nameField: 'book_name' },
 )
+/** Whether a user is an administrator of the company. Administrators have all rights. */
+export const isAdministrator = ({ user_type }: { user_type: number }) => user_type === userTypes.administrator
 
 /** A user's defaults for new records, lists and pickers, in all books. */
 export const userDefaults = {
   is_need_invoice: int,
   is_date_today: int,
-  account_sort_field: { ...int, default: 1 },
-  account_sort_type: { ...int, default: 1 },
-  payee_selector_type: { ...int, default: 1 },
+  account_sort_field: { ...int, default: dateSortFields.entryTime },
+  account_sort_type: { ...int, default: billSortDirections.newestFirst },
+  payee_selector_type: { ...int, default: partyPickerFilters.all },
 }
 
 /**

@@ -1,3 +1,4 @@
+import { auditStatuses, isApproved } from '../../src/shared/approvals'
 import type { Book } from './book'
 import { sql } from './database'
 import { type Dataset, datasetOf } from './datasets'
@@ -20,11 +21,11 @@ type FieldsObject = Record<string, unknown>
  */
 export function createCopier(source: Book, target: Book) {
   const { db } = source
-  const from = source.unrestricted
+  const from = source.withHiddenRecords
   const copied: CopyCounts = new Map()
   const { copiesByOriginal, originalsByCopy } = findExistingCopies(from, target)
   /** Records that were copied before, also if the copy was deleted since: they aren't copied again. */
-  const done = new Set(copiesByOriginal.keys())
+  const copiedBefore = new Set(copiesByOriginal.keys())
   /** Ids in the target book, by those of the source book, of records and rows. 0 stands for what isn't copied. */
   const copies = new Map(
     [...copiesByOriginal].flatMap(([id, { copy, deleted }]) => (deleted ? [] : [[id, copy]])),
@@ -50,7 +51,7 @@ export function createCopier(source: Book, target: Book) {
     if (found?.book !== from.id) return id // a code, or a record that the books share
     const kind = kinds.get(found.kind)!
     const isCopiedAlong = kind.nameField && !isBill(kind) && !kind.belongsTo
-    if (!isCopiedAlong || found.deleted || found.audit_status !== 3) copies.set(id, 0)
+    if (!isCopiedAlong || found.deleted || !isApproved(found)) copies.set(id, 0)
     else copyRecord(kind, from.get(kind, id))
     return copies.get(id) ?? 0
   }
@@ -62,28 +63,33 @@ export function createCopier(source: Book, target: Book) {
       `select id from records where book = @book and kind = @kind and fields ->> '$.branch_id' = @branch`,
       { kind: kind.name, branch },
     )
-    const copy = parent && target.unrestricted.find(kind, copyOf(parent.id))
+    const copy = parent && target.withHiddenRecords.find(kind, copyOf(parent.id))
     return Number(copy?.branch_id ?? 0)
   }
 
   /** Returns the value of a field in the copy, with references to the copies of other records. */
   function copyValue(kind: Kind, shape: Shape, name: string, value: unknown): unknown {
     const field = shape[name]!
+    // `data_id` is a reference in the lists of what is assigned to an employee.
     if (field.reference || name === 'data_id') return Number(value) > 0 ? copyOf(Number(value)) : value
+    // Categories of the second level have the `branch_id` of the first one as their `parent_id`.
     if (name === 'branch_id') return target.nextId()
     if (name === 'parent_id' && 'branch_id' in shape) return copyOfBranch(kind, Number(value))
-    if (name === 'answers')
-      return Object.fromEntries(
-        Object.entries(value as object)
-          .map(([key, answer]) => [key.replace(/\d+$/, (id) => `${copyOf(Number(id))}`), answer])
-          .filter(([key]) => key !== 'cf_0'),
-      )
+    if (name === 'answers') return copyAnswers(value as Record<string, string>)
     if (!field.rowShape) return value
     return (value as FieldsObject[]).map((row) => {
       const copy = copyFields(kind, field.rowShape!, row)
       if (field.hasRowIds) copies.set(Number(row.id), Number((copy.id = target.nextId())))
       return copy
     })
+  }
+  /** Returns the values of custom fields under the ids of the copied fields: 'cf_12' becomes 'cf_34'. */
+  function copyAnswers(answers: Record<string, string>): Record<string, string> {
+    const renamed = Object.entries(answers).map(([key, answer]): [string, string] => [
+      key.replace(/\d+$/, (id) => `${copyOf(Number(id))}`),
+      answer,
+    ])
+    return Object.fromEntries(renamed.filter(([key]) => key !== 'cf_0')) // 0: the field isn't copied
   }
   function copyFields(kind: Kind, shape: Shape, fields: FieldsObject): FieldsObject {
     const copy = { ...fields }
@@ -98,7 +104,7 @@ export function createCopier(source: Book, target: Book) {
   function loadCandidates(kind: Kind): Map<string, number[]> {
     const idsByIdentity = new Map<string, number[]>()
     candidates.set(kind, idsByIdentity)
-    const found = target.unrestricted.query<{ id: number; fields: string }>(
+    const found = target.withHiddenRecords.query<{ id: number; fields: string }>(
       'select id, fields from records where book = @book and kind = @kind and deleted = 0 order by id desc',
       { kind: kind.name },
     )
@@ -114,24 +120,26 @@ export function createCopier(source: Book, target: Book) {
   /** Returns the id of the same record in the target book, by its name and `matchFields`, if there is one. */
   function findSame(kind: Kind, record: StoredRecord<any>): number | undefined {
     if (!kind.nameField || isBill(kind)) return
-    const matched = (kind.matchFields ?? []).map((name) => [
+    // Fields with ids, such as the parent of a category, have other values in the target book.
+    const copiedFields = (kind.matchFields ?? []).map((name) => [
       name,
       copyValue(kind, kind.shape, name, record[name]),
     ])
-    const identity = identityOf(kind, { ...record, ...Object.fromEntries(matched) })
-    return (candidates.get(kind) ?? loadCandidates(kind)).get(identity)?.pop()
+    const identity = identityOf(kind, { ...record, ...Object.fromEntries(copiedFields) })
+    const sameIds = (candidates.get(kind) ?? loadCandidates(kind)).get(identity)
+    return sameIds?.pop() // removed, so that it takes the place of only one record
   }
 
   const context = {
     source: from,
-    target: target.unrestricted,
+    target: target.withHiddenRecords,
     earlierCopy: (id: number) => earlierCopies.get(id),
   }
   function copyRecord(kind: Kind, record: StoredRecord<any>): void {
     const overrides = kind.copyOverrides ? kind.copyOverrides(record, context) : {}
-    if (!overrides) return
-    const same = findSame(kind, record)
-    if (same) return storeCopy(record.id, same)
+    if (!overrides) return // the kind doesn't want a copy of this record
+    const sameId = findSame(kind, record)
+    if (sameId) return storeCopy(record.id, sameId)
     const id = target.nextId()
     storeCopy(record.id, id) // first, since records that are copied along can reference this one
     const fields = copyFields(kind, kind.shape, { ...record, ...overrides })
@@ -148,11 +156,11 @@ export function createCopier(source: Book, target: Book) {
       const isChosen = (dataset: Dataset | undefined) => !!dataset && chosen.includes(dataset)
       for (const kind of kinds.values()) {
         const { dataset } = kind
-        const possible = typeof dataset === 'object' ? Object.values(dataset) : [dataset || undefined]
-        if (!possible.some(isChosen) || kind.belongsTo) continue
+        const possibleDatasets = typeof dataset === 'object' ? Object.values(dataset) : [dataset || undefined]
+        if (!possibleDatasets.some(isChosen) || kind.belongsTo) continue
         const ids = from
-          .ids(kind, { where: { audit_status: 3 }, order: 'id' })
-          .filter((id) => !done.has(id) && !copies.get(id))
+          .ids(kind, { where: { audit_status: auditStatuses.approved }, order: 'id' })
+          .filter((id) => !copiedBefore.has(id) && !copies.get(id))
         while (ids.length)
           for (const record of from.all(kind, { where: { id: ids.splice(0, 500) }, order: 'id' }))
             // Records that others reference may have been copied along in the meantime.
@@ -186,8 +194,9 @@ function findExistingCopies({ db, id: source }: Book, { id: target }: Book) {
   ).all(source) as Copy[]
   for (const { original, copy, book, deleted } of inSource) {
     originalsByCopy.set(copy, [...(originalsByCopy.get(copy) ?? []), original])
-    const found = book === target ? { copy: original, deleted } : allByOriginal.get(original)
-    if (found && !copiesByOriginal.has(copy)) copiesByOriginal.set(copy, found)
+    // The target book may contain the original itself, or another copy of it.
+    const same = book === target ? { copy: original, deleted } : allByOriginal.get(original)
+    if (same && !copiesByOriginal.has(copy)) copiesByOriginal.set(copy, same)
   }
   return { copiesByOriginal, originalsByCopy }
 }

@@ -1,3 +1,4 @@
+import { userTypes } from '../../src/shared/users'
 import type { Book } from './book'
 import { user } from './company'
 import { sql } from './database'
@@ -19,15 +20,18 @@ export function isReservedForCreator(
   kind: Kind,
   record: BaseRecord,
 ): boolean {
-  const { id } = actor.user
-  if (!companyId || !id || !record.user_id || record.user_id === id) return false
-  const general = isBill(kind) ? 'bill_modify_only_self' : 'other_module_modify_only_self'
-  if (settings[settingsByKind[kind.name as keyof typeof settingsByKind] ?? general] !== 1) return false
-  const type = sql(
+  const { id: userId } = actor.user
+  const isCreator = record.user_id === userId
+  // Without a company, the record is one that all books share. Without a user id, the service itself acts.
+  if (!companyId || !userId || !record.user_id || isCreator) return false
+  const generalSetting = isBill(kind) ? 'bill_modify_only_self' : 'other_module_modify_only_self'
+  const setting = settingsByKind[kind.name as keyof typeof settingsByKind] ?? generalSetting
+  if (settings[setting] !== 1) return false
+  const findUserType = sql(
     db,
     `select fields ->> ${jsonPath(user, 'user_type')} from records where id = ? and kind = 'user'`,
   )
-  return type.pluck().get(id) !== 1
+  return findUserType.pluck().get(userId) !== userTypes.administrator
 }
 
 /**

@@ -9,13 +9,14 @@ import {
   realpathSync,
   renameSync,
   rmSync,
+  statSync,
 } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import Database from 'better-sqlite3'
 import type { Db } from './database'
 import { openDatabase } from './openDatabase'
-import { booksMark, hasForeignWal, readFileHeader } from './walGuard'
+import { hasBooksMark, hasForeignWal } from './walGuard'
 
 /**
  * Thrown if a database file can't be opened safely. The message tells the user why and what to do; the file is unchanged.
@@ -35,24 +36,31 @@ export function openDatabaseFile(file: string, fill: (db: Db) => void): Db {
     fill(db)
     return db
   }
-  // SQLite keeps the write-ahead log beside the real file, not beside a link to it.
+  const realFile = followLink(file)
+  rejectForeignWal(realFile)
+  if (existsSync(realFile)) {
+    accessSync(realFile, constants.R_OK | constants.W_OK) // SQLite would report missing permissions as a disk error
+    checkDatabaseFile(realFile)
+  } else createDatabaseFile(realFile, fill)
+  return openDatabase(realFile)
+}
+
+/** Returns the real path of a file, because SQLite keeps the write-ahead log there, not beside a link. */
+function followLink(file: string): string {
   if (existsSync(file)) {
     const realFile = realpathSync(file)
     // Older versions wrote the `-sign` file beside the link. If there is one, the `-sign` file beside the real file is
     // outdated.
     if (lstatSync(file).isSymbolicLink() && existsSync(`${file}-sign`))
       for (const each of [realFile, file]) rmSync(`${each}-sign`, { force: true })
-    file = realFile
-  } else if (lstatSync(file, { throwIfNoEntry: false }))
+    return realFile
+  }
+  const isBrokenLink = !!lstatSync(file, { throwIfNoEntry: false })
+  if (isBrokenLink)
     throw new DatabaseFileError(
       `${file} is a link to a file that doesn't exist. Connect the disk that contains the file. Or delete the link to start with an example company.`,
     )
-  rejectForeignWal(file)
-  if (existsSync(file)) {
-    accessSync(file, constants.R_OK | constants.W_OK) // SQLite would report missing permissions as a disk error
-    checkDatabaseFile(file)
-  } else createDatabaseFile(file, fill)
-  return openDatabase(file)
+  return file
 }
 
 function rejectForeignWal(file: string): void {
@@ -137,9 +145,8 @@ function describeDamage(file: string): string {
 
 /** Throws a `DatabaseFileError` unless the file is a complete database of this service. */
 function checkDatabaseFile(file: string): void {
-  const header = readFileHeader(file)
-  const hasMark = header.length === 100 && header.readInt16BE(68) === booksMark
-  const content = hasMark ? 'books' : header.length ? detectContent(file) : 'nothing'
+  const isEmpty = !statSync(file).size
+  const content = isEmpty ? 'nothing' : hasBooksMark(file) ? 'books' : detectContentByTables(file)
   if (content === 'nothing')
     throw new DatabaseFileError(
       `${file} is empty. ${restoreHint}, or delete it to start with an example company.`,
@@ -151,14 +158,13 @@ function checkDatabaseFile(file: string): void {
   const isIntact = (db: Db) => db.pragma('quick_check(1)', { simple: true }) === 'ok'
   if (queryFile(file, isIntact)) return
   // If the file is intact without its write-ahead log, the log belongs to another file.
-  throw new DatabaseFileError(
-    queryCopy(file, [''], isIntact) ? describeForeignWal(file) : describeDamage(file),
-  )
+  const isWalForeign = queryCopy(file, isIntact)
+  throw new DatabaseFileError(isWalForeign ? describeForeignWal(file) : describeDamage(file))
 }
 
 /** Returns what a file without our mark contains: databases of older versions have none. */
-function detectContent(file: string) {
-  const content = queryCopy(file, ['', '-wal'], (db) => {
+function detectContentByTables(file: string) {
+  const content = queryCopyWithWal(file, (db) => {
     const tables = db.prepare("select name from sqlite_schema where type = 'table'").pluck().all()
     if (!tables.length) return 'nothing'
     if (!['records', 'effects', 'movements', 'sequence'].every((name) => tables.includes(name))) return
@@ -167,11 +173,10 @@ function detectContent(file: string) {
   return content ?? 'something else'
 }
 
-/**
- * Queries a temporary copy, because opening a file may change it. `suffixes` lists what is copied: '' is the file itself,
- * and '-wal' its write-ahead log.
- */
-function queryCopy<T>(file: string, suffixes: string[], query: (db: Db) => T): T | undefined {
+/** Queries a temporary copy of a file, because opening the file itself may change it. Ignores the write-ahead log. */
+const queryCopy = <T>(file: string, query: (db: Db) => T) => queryCopies(file, [''], query)
+const queryCopyWithWal = <T>(file: string, query: (db: Db) => T) => queryCopies(file, ['', '-wal'], query)
+function queryCopies<T>(file: string, suffixes: string[], query: (db: Db) => T): T | undefined {
   const folder = mkdtempSync(join(tmpdir(), 'books-'))
   const copy = join(folder, 'copy')
   try {

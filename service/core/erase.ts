@@ -8,7 +8,7 @@ import { deleteMessages } from './messages'
 import { lockCondition, periodLockTypes } from './periodLocks'
 import { recalculateRunningBalances } from './posting'
 import { updateProductPrices } from './prices'
-import { emptyReferences, findBlockingReferences } from './references'
+import { clearReferences, findBlockingReferences } from './references'
 import { refuse } from './refusal'
 import { markDeletedInSettings } from './settingReferences'
 
@@ -57,9 +57,10 @@ export function clearDatasets(book: Book, chosen: Dataset[]): string[] {
   const { db, id } = book
   requireClearable(book, chosen)
   markDeletedInSettings(book, clearedIds)
-  emptyReferences(book, clearedIds)
+  clearReferences(book, clearedIds)
+  // These have to be found before the records are deleted.
   const files = findFiles(db, id, `and id in (${clearedIds})`)
-  const reversed = sql(
+  const balanceChanges = sql(
     db,
     `select ledger, item, party, flow, -sum(amount) as amount, -sum(charge) as charge, -sum(quantity) as quantity
      from effects where record in (${clearedIds}) group by ledger, item, party, flow`,
@@ -67,6 +68,19 @@ export function clearDatasets(book: Book, chosen: Dataset[]): string[] {
   const products = sql(db, `select distinct product from prices where record in (${clearedIds})`)
     .pluck()
     .all() as number[]
+
+  deleteClearedRecords(book)
+
+  recalculateRunningBalances(db, id)
+  for (const change of balanceChanges) updateCachedBalances(book, change)
+  updateProductPrices(book.withHiddenRecords, products, { areCleared: true })
+  scheduleBalanceChecks(book, balanceChanges)
+  return findUnusedFiles(db, files)
+}
+
+/** Deletes the records in `records_to_clear`, with everything that only concerns them. */
+function deleteClearedRecords(book: Book): void {
+  const { db, id } = book
   for (const table of dependentTables) sql(db, `delete from ${table} where record in (${clearedIds})`).run()
   sql(db, `delete from mentions where record in (${clearedIds})`).run()
   sql(db, `delete from copies where copy in (${clearedIds})`).run()
@@ -78,17 +92,18 @@ export function clearDatasets(book: Book, chosen: Dataset[]): string[] {
        or kind = 'auditSetting' and fields ->> 'module_id' in (${clearedIds}))`,
   ).run(id)
   sql(db, `delete from records where id in (${clearedIds})`).run()
-  recalculateRunningBalances(db, id)
-  for (const each of reversed) updateCachedBalances(book, each)
-  updateProductPrices(book.unrestricted, products, { areCleared: true })
-  // Balances that still have effects have to keep the rules of their ledgers, as after any other change.
+}
+
+/** Balances that still have effects have to keep the rules of their ledgers, as after any other change. */
+function scheduleBalanceChecks(book: Book, balanceChanges: Required<Effect>[]): void {
   const findEffect = sql(
-    db,
+    book.db,
     'select 1 from effects where book = ? and ledger = ? and item = ? and party = ? limit 1',
   )
-  for (const each of reversed)
-    if (findEffect.get(id, each.ledger, each.item, each.party)) scheduleBalanceCheck(book, 0, each)
-  return findUnusedFiles(db, files)
+  const deletedRecordId = 0
+  for (const change of balanceChanges)
+    if (findEffect.get(book.id, change.ledger, change.item, change.party))
+      scheduleBalanceCheck(book, deletedRecordId, change)
 }
 
 /** Fills the temporary table `records_to_clear` with the records of the chosen datasets and those that they own. */
@@ -109,7 +124,7 @@ function selectClearedRecords({ db, id }: Book, chosen: Dataset[]): void {
     db,
     `insert or ignore into records_to_clear select id from records where book = ? and abs(owner_id) in (${clearedIds})`,
   )
-  while (addOwned.run(id).changes) continue
+  while (addOwned.run(id).changes) continue // owned records can own others
 }
 
 /** Returns the names of the kinds that pass a test, as JSON for a query. */
@@ -135,55 +150,49 @@ export function requireClearable(book: Book, chosen: Dataset[]): void {
   requireUnlocked(book)
   const dependencies = findDependencies(book)
   if (!dependencies.length) return
+  const suggest = (keepsMore: boolean) => ({
+    keepsMore,
+    titles: findDependentDatasets(book, chosen, keepsMore, dependencies),
+  })
   // If most datasets are chosen, the user probably wants to keep the rest: then suggest to keep more, otherwise to clear
   // more.
+  const likely = suggest(chosen.length * 2 > Object.keys(datasets).length)
   // If that list gets too long, take the other suggestion if it is shorter.
-  const suggest = (keeps: boolean) => ({
-    keeps,
-    titles: findDependentDatasets(book, chosen, keeps, dependencies),
-  })
-  let { keeps, titles } = suggest(chosen.length * 2 > Object.keys(datasets).length)
-  if (titles.length > maxSuggested) {
-    const other = suggest(!keeps)
-    if (other.titles.length < titles.length) ({ keeps, titles } = other)
-  }
-  const join = (list: string[], max = list.length) =>
-    list.length > max ? `“${list[0]}”等${list.length}类数据` : list.map((title) => `“${title}”`).join('、')
-  const causes = join(
-    [...new Set(dependencies.map(({ dependent, required }) => (keeps ? dependent : required)))],
-    2,
-  )
+  const other = likely.titles.length > maxSuggested ? suggest(!likely.keepsMore) : likely
+  const { keepsMore, titles } = other.titles.length < likely.titles.length ? other : likely
+
+  const quoteAll = (list: string[]) => list.map((title) => `“${title}”`).join('、')
+  const causes = [...new Set(dependencies.map((each) => (keepsMore ? each.dependent : each.required)))]
+  const shownCauses = causes.length > 2 ? `“${causes[0]}”等${causes.length}类数据` : quoteAll(causes)
   refuse(
-    keeps
-      ? `保留${causes}时,还需保留${join(titles)},请一并取消勾选`
-      : `清除${causes}时,还需清除${join(titles)},请一并勾选`,
+    keepsMore
+      ? `保留${shownCauses}时,还需保留${quoteAll(titles)},请一并取消勾选`
+      : `清除${shownCauses}时,还需清除${quoteAll(titles)},请一并勾选`,
   )
 }
 const maxSuggested = 6
 
 /**
- * Returns the titles of the datasets that have to be kept as well (`keeps`), or to be cleared as well, until no record that
- * stays needs a cleared one.
+ * Returns the titles of the datasets that have to be kept as well (`keepsMore`), or to be cleared as well, until no record
+ * that stays needs a cleared one.
  */
 function findDependentDatasets(
   book: Book,
   chosen: Dataset[],
-  keeps: boolean,
+  keepsMore: boolean,
   dependencies: Dependency[],
 ): string[] {
   const titles = new Set<string>()
   while (dependencies.length) {
     const before = titles.size
-    for (const { dependent, required } of dependencies) titles.add(keeps ? required : dependent)
+    for (const { dependent, required } of dependencies) titles.add(keepsMore ? required : dependent)
     if (titles.size === before) break
-    const isAdded = (dataset: Dataset) => titles.has(datasets[dataset].title)
-    const all = Object.keys(datasets) as Dataset[]
-    selectClearedRecords(
-      book,
-      all.filter((dataset) =>
-        keeps ? chosen.includes(dataset) && !isAdded(dataset) : chosen.includes(dataset) || isAdded(dataset),
-      ),
-    )
+    const isSuggested = (dataset: Dataset) => titles.has(datasets[dataset].title)
+    const isCleared = (dataset: Dataset) =>
+      keepsMore
+        ? chosen.includes(dataset) && !isSuggested(dataset)
+        : chosen.includes(dataset) || isSuggested(dataset)
+    selectClearedRecords(book, (Object.keys(datasets) as Dataset[]).filter(isCleared))
     dependencies = findDependencies(book)
   }
   return [...titles]
@@ -194,13 +203,13 @@ function requireUnlocked(book: Book): void {
   const findLock = sql(
     book.db,
     `select seals.fields from records each
-       left join records whole on whole.id = each.owner_id and each.kind in (select value from json_each(@parts))
+       left join records whole on whole.id = each.owner_id and each.kind in (select value from json_each(@kindsOfParts))
        join records seals on ${lockCondition}
-     where each.id in (${clearedIds}) and each.deleted = 0 and each.kind in (select value from json_each(@sealed)) limit 1`,
+     where each.id in (${clearedIds}) and each.deleted = 0 and each.kind in (select value from json_each(@kindsWithLocks)) limit 1`,
   ).pluck()
   const fields = findLock.get({
-    sealed: kindNames((kind) => kind.hasPeriodLocks),
-    parts: kindNames((kind) => kind.belongsTo),
+    kindsWithLocks: kindNames((kind) => kind.hasPeriodLocks),
+    kindsOfParts: kindNames((kind) => kind.belongsTo),
   }) as string
   if (!fields) return
   const { type, date, project_name } = JSON.parse(fields)
@@ -219,20 +228,9 @@ interface Dependency {
  * balances.
  */
 function findDependencies(book: Book): Dependency[] {
-  const { db, id } = book
-  const found = new Map<string, Dependency>()
+  const { db } = book
   const findSort = sql(db, 'select kind, type from records where id = ?')
   const titleOf = (record: number) => datasetTitle(findSort.get(record) as RecordSort)
-  const add = (record: number, cleared: number) => {
-    const dependency = { dependent: titleOf(record), required: titleOf(cleared) }
-    found.set(`${dependency.dependent} ${dependency.required}`, dependency)
-  }
-  const changedBalances = sql(
-    db,
-    `select record, item, party from effects where book = ? and record not in (${clearedIds})
-       and (item in (${clearedIds}) or party in (${clearedIds})) group by item, party`,
-  ).all(id) as { record: number; item: number; party: number }[]
-  const findCleared = sql(db, 'select 1 from records_to_clear where id = ?')
   const findOwner = sql(
     db,
     `select abs(owner_id) from records where id = ? and abs(owner_id) in (${clearedIds})`,
@@ -242,40 +240,73 @@ function findDependencies(book: Book): Dependency[] {
     const owner = findOwner.get(record) as number | undefined
     return owner ? topOwner(owner) : record
   }
-  // Parts don't count, as they can be deleted without their parent.
+
+  const found = new Map<string, Dependency>()
+  for (const [remainingId, clearedId] of [
+    ...findRemainingOwners(book),
+    ...findChangesOfClearedBalances(book),
+    ...findBlockingReferences(book, clearedIds),
+    ...findUsesOfClearedAmounts(book),
+  ]) {
+    const dependency = { dependent: titleOf(remainingId), required: titleOf(topOwner(clearedId)) }
+    found.set(`${dependency.dependent} ${dependency.required}`, dependency)
+  }
+  return [...found.values()]
+}
+
+/** Ids of two records: one that stays, and a cleared one that it needs. */
+type NeededRecord = [remainingId: number, clearedId: number]
+
+/** Finds records that stay, but own cleared ones. Parts don't count, as they can be deleted without their parent. */
+function findRemainingOwners({ db }: Book): NeededRecord[] {
   const owned = sql(
     db,
-    `select max(owner.id) as record, max(each.id) as cleared
+    `select max(owner.id) as owner, max(each.id) as cleared
      from records each join records owner on owner.id = each.owner_id
      where each.id in (${clearedIds}) and each.owner_id > 0 and owner.id not in (${clearedIds})
        and each.kind not in (select value from json_each(?))
      group by owner.kind, owner.type, each.kind, each.type`,
-  ).all(kindNames((kind) => kind.belongsTo)) as { record: number; cleared: number }[]
-  for (const { record, cleared } of owned) add(record, topOwner(cleared))
-  for (const { record, item, party } of changedBalances)
-    for (const id of [item, party]) if (findCleared.get(id)) add(record, topOwner(id))
-  for (const [record, referenced] of findBlockingReferences(book, clearedIds))
-    add(record, topOwner(referenced))
-  // Records that stay can have used up a balance that cleared ones have provided, such as an advance.
-  const shared = sql(
+  ).all(kindNames((kind) => kind.belongsTo)) as { owner: number; cleared: number }[]
+  return owned.map(({ owner, cleared }) => [owner, cleared])
+}
+
+/** Finds records that stay, but have changed the balance of a cleared account, debt, product or counterparty. */
+function findChangesOfClearedBalances({ db, id }: Book): NeededRecord[] {
+  const changes = sql(
+    db,
+    `select record, item, party from effects where book = ? and record not in (${clearedIds})
+       and (item in (${clearedIds}) or party in (${clearedIds})) group by item, party`,
+  ).all(id) as { record: number; item: number; party: number }[]
+  const findCleared = sql(db, 'select 1 from records_to_clear where id = ?')
+  return changes.flatMap(({ record, item, party }) =>
+    [item, party].filter((each) => findCleared.get(each)).map((each): NeededRecord => [record, each]),
+  )
+}
+
+/** Finds records that stay, but have used up a balance that cleared ones have provided, such as an advance. */
+function findUsesOfClearedAmounts(book: Book): NeededRecord[] {
+  const { db, id } = book
+  const sharedBalances = sql(
     db,
     `select ledger, item, party from effects where book = @id and record in (${clearedIds})
      intersect select ledger, item, party from effects where book = @id and record not in (${clearedIds})`,
-  ).all({ id }) as Pick<Effect, 'ledger' | 'item' | 'party'>[]
-  const findChanges = (which: string) =>
+  ).all({ id }) as Required<Pick<Effect, 'ledger' | 'item' | 'party'>>[]
+  const findChanges = (condition: string) =>
     sql(
       db,
       `select min(record) from effects join records on records.id = record
-       where effects.book = @id and ledger = @ledger and item = @item and party = @party and record ${which}
+       where effects.book = @id and ledger = @ledger and item = @item and party = @party and record ${condition}
        group by records.kind, type`,
     ).pluck()
   const uses = findChanges(`not in (${clearedIds}) and min(effects.amount, quantity) < 0`)
   const sources = findChanges(`in (${clearedIds}) and max(effects.amount, quantity) > 0`)
-  for (const balance of shared as Required<Effect>[])
-    if (wouldBreakRuleWithout({ book, ...balance }, clearedIds))
-      for (const record of uses.all({ id, ...balance }) as number[])
-        for (const source of sources.all({ id, ...balance }) as number[]) add(record, topOwner(source))
-  return [...found.values()]
+  return sharedBalances
+    .filter((balance) => wouldBreakRuleWithout({ book, ...balance }, clearedIds))
+    .flatMap((balance) => {
+      const sourceIds = sources.all({ id, ...balance }) as number[]
+      const useIds = uses.all({ id, ...balance }) as number[]
+      return useIds.flatMap((use) => sourceIds.map((source): NeededRecord => [use, source]))
+    })
 }
 
 /** Returns the paths of uploaded files in the records of a book. */

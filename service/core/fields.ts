@@ -168,8 +168,7 @@ export function idOf(
 export const fromLedger = (
   ledger: string,
   measure: 'amount' | 'quantity',
-  flow?: number,
-  itemField?: string,
+  { flow, itemField }: { flow?: number; itemField?: string } = {},
 ): Field<number> => ({
   ...(measure === 'amount' ? money : quantity),
   ledger: { name: ledger, measure, flow, itemField },

@@ -13,16 +13,17 @@ export { attachments, type Attachment } from './attachments'
 export {
   balance,
   balanceAfter,
-  balances,
+  balancesBy,
   listBalanceChanges,
   listEffects,
   visiblePostingsOnly,
 } from './balances'
-export { Book, type Actor } from './book'
+export { Book, companiesBookId, type Actor } from './book'
 export {
   accountBook,
   company,
   displayNameSql,
+  isAdministrator,
   role,
   user,
   userDefaults,
@@ -80,7 +81,15 @@ export {
   type Kind,
   type StoredRecord,
 } from './kind'
-export { defineLedger, dryRun, notBelow0, notOverSettled, transact, type BalanceRule } from './ledgers'
+export {
+  anyBalance,
+  defineLedger,
+  dryRun,
+  notBelow0,
+  notOverSettled,
+  transact,
+  type BalanceRule,
+} from './ledgers'
 export { findLinked, toLinkRow, type LinkedRecord } from './links'
 export {
   canSeeAmount,
@@ -88,7 +97,6 @@ export {
   markMessagesRead,
   maskedAmount,
   message,
-  messageTypes,
   notify,
   remarkOf,
   type NewMessage,

@@ -15,7 +15,7 @@ interface LedgerField extends LedgerSource {
   field: string
   column: string
 }
-const ledgerFieldsIn = (kind: Kind): LedgerField[] =>
+const describeLedgerFields = (kind: Kind): LedgerField[] =>
   kind.ledgerFields.map((field, index) => ({
     ...kind.shape[field].ledger,
     field,
@@ -46,18 +46,18 @@ export function ledgerFieldSql(
   book: Pick<Book, 'isRestricted'>,
   party?: number,
 ): string {
-  const { column, ...source } = ledgerFieldsIn(kind).find((each) => each.field === field)!
+  const { column, ...source } = describeLedgerFields(kind).find((each) => each.field === field)!
   const isCached = !party && !(book.isRestricted && ledgers.get(source.name)?.owner === 'record')
   return `${isCached ? `records.${column}` : balanceSubquery(kind, source, party)} / ${scales[source.measure]}`
 }
 
 const fieldsByLedger = new Map<string, [string, LedgerField][]>()
 /** Returns the fields that show balances of a ledger, each with the name of its kind. */
-function fieldsFedBy(ledger: string): [string, LedgerField][] {
+function findFieldsShowing(ledger: string): [string, LedgerField][] {
   let all = fieldsByLedger.get(ledger)
   if (!all) {
     all = [...kinds.values()].flatMap((kind) =>
-      ledgerFieldsIn(kind).map((each): [string, LedgerField] => [kind.name, each]),
+      describeLedgerFields(kind).map((each): [string, LedgerField] => [kind.name, each]),
     )
     fieldsByLedger.set(ledger, (all = all.filter(([, { name }]) => name === ledger)))
   }
@@ -72,10 +72,11 @@ export function updateCachedBalances(
   { db, id: book }: Pick<Book, 'db' | 'id'>,
   { ledger, item, flow, amount, charge, quantity }: Required<Effect>,
 ): void {
-  for (const [kind, { column, measure, itemField, flow: onlyFlow }] of fieldsFedBy(ledger)) {
+  for (const [kind, { column, measure, itemField, flow: onlyFlow }] of findFieldsShowing(ledger)) {
     const change = measure === 'amount' ? amount - charge : quantity
     if (!change || (onlyFlow && onlyFlow !== flow)) continue
-    // With an `itemField`, a document shows the balance of a debt that belongs to it: its row is that of the debt's owner.
+    // With an `itemField`, a document shows the balance of a debt that it owns. So the row to update is that of the owner.
+    // `owner_id` is negative if the debt was deleted.
     const id = itemField ? '(select abs(owner_id) from records where id = ?)' : '?'
     // A request may have made up the id. So the kind and the book have to match, too.
     sql(db, `update records set ${column} = ${column} + ? where id = ${id} and kind = ? and book = ?`).run(
@@ -93,10 +94,12 @@ export function recalculateCachedBalances(db: Db, kind: Kind, id: number): void 
   if (!kind.ledgerFields.length) return
   let text = recalculationSql.get(kind)
   if (!text) {
-    const columns = ledgerFieldsIn(kind).map(({ column }) => column)
-    const now = ledgerFieldsIn(kind).map((each) => balanceSubquery(kind, each))
-    text = `update records set (${columns.join()}) = (select ${now.join()})
-      where id = ? and (${columns.join()}) is not (${now.join()})`
+    const fields = describeLedgerFields(kind)
+    const columns = fields.map(({ column }) => column).join()
+    // Each is a subquery that adds up the postings for `records.id`, the row to update.
+    const balances = fields.map((field) => balanceSubquery(kind, field)).join()
+    text = `update records set (${columns}) = (select ${balances})
+      where id = ? and (${columns}) is not (${balances})`
     recalculationSql.set(kind, text)
   }
   sql(db, text).run(id)

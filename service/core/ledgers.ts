@@ -24,7 +24,7 @@ export interface CheckedBalance {
 interface BalanceState {
   amount: number
   /** The part of `amount` that the item's own record has posted, such as the original amount of a debt. */
-  own: number
+  originalAmount: number
   quantity: number
 }
 /**
@@ -32,6 +32,9 @@ interface BalanceState {
  * already must be allowed to get better.
  */
 export type BalanceRule = (balance: CheckedBalance) => string | undefined
+
+/** For ledgers without a rule. */
+export const anyBalance = undefined
 
 interface Ledger {
   rule?: BalanceRule
@@ -72,14 +75,17 @@ export const notBelow0 =
   (message: string | ((balance: CheckedBalance) => string)): BalanceRule =>
   (balance) => {
     const { now, before } = balance
-    const isBroken = (['amount', 'quantity'] as const).some((of) => now[of] < 0 && now[of] < before[of])
+    const isBroken =
+      (now.amount < 0 && now.amount < before.amount) || (now.quantity < 0 && now.quantity < before.quantity)
     if (isBroken) return typeof message === 'string' ? message : message(balance)
   }
 
 /** Returns how much of a debt is settled beyond its amount. With a party that doesn't owe it, that's all of it. */
-const overSettledAmount = ({ amount, own }: BalanceState) => {
-  const settled = amount - own
-  return own * settled > 0 ? Math.abs(settled) : Math.max(0, Math.abs(settled) - Math.abs(own))
+const overSettledAmount = ({ amount, originalAmount }: BalanceState) => {
+  const settled = amount - originalAmount
+  return originalAmount * settled > 0
+    ? Math.abs(settled)
+    : Math.max(0, Math.abs(settled) - Math.abs(originalAmount))
 }
 
 /**
@@ -95,8 +101,8 @@ export const notOverSettled =
   ): BalanceRule =>
   ({ now, before }) => {
     if (overSettledAmount(now) <= overSettledAmount(before)) return
-    const settled = Math.abs(before.amount - before.own)
-    return now.own === before.own
+    const settled = Math.abs(before.amount - before.originalAmount)
+    return now.originalAmount === before.originalAmount
       ? `金额不能大于${title}余额${formatAmount(before.amount)}`
       : loweredMessage(formatAmount(settled))
   }
@@ -108,7 +114,7 @@ interface PendingCheck {
   item: number
   party: number
   amount: number
-  own: number
+  originalAmount: number
   quantity: number
 }
 const pendingChecks = new WeakMap<Db, Map<string, PendingCheck>>()
@@ -132,10 +138,11 @@ export function scheduleBalanceCheck(
   const checks = pendingChecks.get(book.db)
   if (!checks || !ledgers.get(ledger)?.rule) return
   const key = `${book.id} ${ledger} ${item} ${party}`
-  const sum = checks.get(key) ?? { book, ledger, item, party, amount: 0, own: 0, quantity: 0 }
+  const sum = checks.get(key) ?? { book, ledger, item, party, amount: 0, originalAmount: 0, quantity: 0 }
   const amount = change.amount - change.charge
   sum.amount += amount
-  if (recordId === item) sum.own += amount
+  // What a debt's own record posts is its original amount. All other postings settle it.
+  if (recordId === item) sum.originalAmount += amount
   sum.quantity += quantity
   checks.set(key, sum)
 }
@@ -146,19 +153,20 @@ type BalanceKey = Pick<PendingCheck, 'book' | 'ledger' | 'item' | 'party'>
 const readBalance = ({ book, ledger, item, party }: BalanceKey, condition = '') =>
   sql(
     book.db,
-    `select total(amount - charge) as amount, total(amount - charge) filter (where record = item) as own,
+    `select total(amount - charge) as amount, total(amount - charge) filter (where record = item) as originalAmount,
        total(quantity) as quantity
      from effects where book = ? and ledger = ? and item = ? and party = ? ${condition}`,
   ).get(book.id, ledger, item, party) as BalanceState
 
-function checkRule(
+/** Returns the message for a change that the rule of the ledger doesn't allow, or undefined if it is allowed. */
+function findViolation(
   { book, ledger, item, party }: BalanceKey,
   now: BalanceState,
   before: BalanceState,
 ): string | undefined {
-  const inYuan = ({ amount, own, quantity }: BalanceState) => ({
+  const inYuan = ({ amount, originalAmount, quantity }: BalanceState) => ({
     amount: amount / centsPerYuan,
-    own: own / centsPerYuan,
+    originalAmount: originalAmount / centsPerYuan,
     quantity: quantity / millionthsPerUnit,
   })
   return ledgers.get(ledger)?.rule?.({
@@ -166,22 +174,23 @@ function checkRule(
     before: inYuan(before),
     item,
     party,
-    book: book.unrestricted,
+    book: book.withHiddenRecords,
   })
 }
 
-function checkPending(check: PendingCheck): string | undefined {
+function findPendingViolation(check: PendingCheck): string | undefined {
   const now = readBalance(check)
-  return checkRule(check, now, {
+  const before = {
     amount: now.amount - check.amount,
-    own: now.own - check.own,
+    originalAmount: now.originalAmount - check.originalAmount,
     quantity: now.quantity - check.quantity,
-  })
+  }
+  return findViolation(check, now, before)
 }
 
 /** Returns whether a balance would break its rule without some records. `recordIds` is an SQL query for their ids. */
 export const wouldBreakRuleWithout = (balance: BalanceKey, recordIds: string) =>
-  !!checkRule(balance, readBalance(balance, `and record not in (${recordIds})`), readBalance(balance))
+  !!findViolation(balance, readBalance(balance, `and record not in (${recordIds})`), readBalance(balance))
 
 /**
  * Runs a function in a database transaction, and returns its result. If a changed balance breaks the rule of its ledger,
@@ -196,7 +205,7 @@ export function transact<T>(db: Db, run: () => T): T {
       try {
         const result = run()
         for (const check of checks.values()) {
-          const message = checkPending(check)
+          const message = findPendingViolation(check)
           if (message) refuse(message)
         }
         return result
@@ -214,6 +223,7 @@ const rollback = new Error('Rolls back a dry run.')
  * rules of `defineLedger` aren't checked.
  */
 export function dryRun(db: Db, run: () => unknown): string | undefined {
+  // The outer transaction mustn't check balances that only the dry run has changed.
   const checks = pendingChecks.get(db)
   pendingChecks.delete(db)
   try {

@@ -37,7 +37,7 @@ test('linked records are found from both ends, by column and by ledger', () => {
   const book = new Book(openDatabase(), 1, { user: { id: 1, name: '' }, now: '2026-03-15 09:00:00' })
   const contract = book.save(order, { order_no: 'HT1' })
   const sale = book.save(order, { order_no: 'XS1', date: '2026-03-01', amount: 80, contract_id: contract.id })
-  const [owed] = book.setOwned(sale, debt, [{ amount: 80, date: '2026-03-02', remark: '货款' }])
+  const [owed] = book.replaceOwned(sale, debt, [{ amount: 80, date: '2026-03-02', remark: '货款' }])
   const paid = [30, 50].map((money) => book.save(payment, { money, debt_id: owed!.id }))
 
   const found = (...asked: Parameters<typeof findLinked> extends [Book, ...infer Rest] ? Rest : never) =>
@@ -61,5 +61,5 @@ test('linked records are found from both ends, by column and by ledger', () => {
   book.remove(payment, paid[0]!.id)
   book.remove(order, sale.id)
   expect(found(contract, 'contract_id')).toEqual([])
-  expect(found(book.get(debt, owed!.id, true), 'owner_id')).toEqual([[sale.id, 0]])
+  expect(found(book.get(debt, owed!.id, { includeDeleted: true }), 'owner_id')).toEqual([[sale.id, 0]])
 })

@@ -33,25 +33,34 @@ export function findLinked(
   columnOrLedger: (typeof linkColumns)[number] | (string & {}),
   ...kindNames: string[]
 ): LinkedRecord[] {
+  const isColumn = (linkColumns as readonly string[]).includes(columnOrLedger)
   const found = book.query<{ id: number; kind: string; flow: number; amount: number }>(
-    (linkColumns as readonly string[]).includes(columnOrLedger)
-      ? `select id, kind, 0 as flow, 0 as amount from records
-         where ${columnOrLedger} = @id and ${columnOrLedger} > 0 and book = @book and deleted <= @deleted
-         union select r.id, r.kind, 0, 0 from records own join records r on r.id = own.${columnOrLedger}
-         where own.id = @id and r.book = @book and r.deleted <= @deleted order by 1 desc`
-      : `select r.id, r.kind, e.flow, yuan(total(e.amount)) as amount from effects e join records r on r.id = e.record
-         where e.book = @book and e.ledger = @by and e.item = @id and e.record <> @id group by r.id, e.flow
-         union all select r.id, r.kind, e.flow, yuan(total(e.amount)) from effects e join records r on r.id = e.item
-         where e.record = @id and +e.ledger = @by and e.item <> @id group by r.id, e.flow order by 1 desc`,
-    { id, by: columnOrLedger, deleted },
+    isColumn ? findByColumn(columnOrLedger) : findByLedger,
+    { id, ledger: columnOrLedger, deleted },
   )
   return found
     .filter(({ kind }) => kinds.has(kind) && (!kindNames.length || kindNames.includes(kind)))
     .map(({ id, kind: name, ...change }) => {
       const kind = kinds.get(name)!
-      return { kind, record: book.get(kind, id, true), ...change }
+      return { kind, record: book.get(kind, id, { includeDeleted: true }), ...change }
     })
 }
+
+/** Query for the records that reference the record `@id` in a column, and for the one that it references itself. */
+const findByColumn = (column: string) =>
+  `select id, kind, 0 as flow, 0 as amount from records
+   where ${column} = @id and ${column} > 0 and book = @book and deleted <= @deleted
+   union select r.id, r.kind, 0, 0 from records own join records r on r.id = own.${column}
+   where own.id = @id and r.book = @book and r.deleted <= @deleted order by 1 desc`
+
+/**
+ * Query for the records that have changed the balance of the record `@id`, and for those whose balance it has changed. The +
+ * makes SQLite use the index by record.
+ */
+const findByLedger = `select r.id, r.kind, e.flow, yuan(total(e.amount)) as amount from effects e join records r on r.id = e.record
+   where e.book = @book and e.ledger = @ledger and e.item = @id and e.record <> @id group by r.id, e.flow
+   union all select r.id, r.kind, e.flow, yuan(total(e.amount)) from effects e join records r on r.id = e.item
+   where e.record = @id and +e.ledger = @ledger and e.item <> @id group by r.id, e.flow order by 1 desc`
 
 /**
  * Converts a record found by `findLinked` to a row for a detail page. The row contains the date, amount and remark, and the
@@ -83,7 +92,7 @@ export function recordNames(book: Book, ids: number[]): Map<number, string> {
   const nameFields = Object.fromEntries(
     [...kinds.values()].map(({ name, nameField = '' }) => [name, nameField]),
   )
-  const found = book.unrestricted.query<{ id: number; name: string | null }>(
+  const found = book.withHiddenRecords.query<{ id: number; name: string | null }>(
     'select id, fields ->> (@nameFields ->> kind) as name from records where id in (select value from json_each(@ids))',
     { nameFields: JSON.stringify(nameFields), ids: JSON.stringify(ids) },
   )

@@ -1,3 +1,4 @@
+import { auditStatuses } from '../../src/shared/approvals'
 import type { Db } from './database'
 import { lockCondition } from './periodLocks'
 
@@ -6,7 +7,7 @@ const lockedFigures = `
 with closed as materialized (
   select each.id, each.book, each.kind, each.date, each.category_id, each.project_id, each.amount, each.charge_amount
   from records each left join records whole on whole.id = each.owner_id
-  where each.deleted = 0 and each.audit_status = 3 and each.date > ''
+  where each.deleted = 0 and each.audit_status = ${auditStatuses.approved} and each.date > ''
     and exists (select 1 from records seals where ${lockCondition})
 )
 select closed.book, substr(closed.date, 1, 7) as month, ledger as what, item, party, flow,

@@ -1,3 +1,6 @@
+import { auditStatuses, isApproved, isPending } from '../../src/shared/approvals'
+import { messageTypes } from '../../src/shared/messages'
+import { userTypes } from '../../src/shared/users'
 import { approvalStatusText, canDecide, canDecideRevocation, companyUsers, type Approval } from './approvals'
 import type { Book } from './book'
 import { sql } from './database'
@@ -24,16 +27,7 @@ export const message = defineKind(
   { dataset: false, employee_id: 'reader_id', status: 'is_read', relation_id: 'about_id' },
 )
 
-/** The values of a message's `type`, which tell the app what to open. `general` opens nothing. */
-export const messageTypes = {
-  general: 1,
-  waitingIncome: 2,
-  waitingExpense: 3,
-  decidedIncome: 4,
-  decidedExpense: 5,
-  feedback: 6,
-  reminder: 7,
-}
+/** The kinds whose records the app opens from a message. Approval messages about all others are `general`. */
 const messageTypesByKind: Record<string, { request: number; outcome: number }> = {
   income: { request: messageTypes.waitingIncome, outcome: messageTypes.decidedIncome },
   expenditure: { request: messageTypes.waitingExpense, outcome: messageTypes.decidedExpense },
@@ -66,8 +60,8 @@ export function markMessagesRead(book: Book, about_id: number, type: number, rea
 const requestTitle = '待您审核'
 
 /**
- * Deletes the messages about records that are being cleared. Call it before these records are deleted. `clearedIds` is an
- * SQL query for the ids of the records.
+ * Deletes the messages about records that are being cleared, and the summaries of users who have no other record to decide
+ * on. Call it before these records are deleted. `clearedIds` is an SQL query for the ids of the records.
  */
 export function deleteMessages(book: Book, clearedIds: string): void {
   sql(
@@ -102,25 +96,28 @@ export function canSeeAmount(book: Book, kind: Kind, record: object, getRights: 
 }
 const rightsOf = (book: Book, userId: number): Rights => {
   const user = companyUsers(book, [userId])?.find(({ id }) => id === userId)
-  return user?.user_type === 1 ? allRights : JSON.parse(user?.rights ?? '{}')
+  return user?.user_type === userTypes.administrator ? allRights : JSON.parse(user?.rights ?? '{}')
 }
 
 /** Describes a record for a message: the end of the title, and the text. The amount is masked if the reader can't see it. */
 function summarize(book: Book, kind: Kind, record: Record<string, unknown>, reader: number) {
-  const [amount, date] = [columnValue(kind, record, 'amount'), columnValue(kind, record, 'date')]
+  const amount = columnValue(kind, record, 'amount')
+  const date = columnValue(kind, record, 'date')
+  const number = columnValue(kind, record, 'number')
   const remark = remarkOf(record)
   const party = record.payee_name || record.employee_name
-  const number = columnValue(kind, record, 'number')
   const shownAmount = canSeeAmount(book, kind, record, () => rightsOf(book, reader))
     ? `${formatAmount(Number(amount))}元`
     : maskedAmount
-  const name = amount === undefined ? String(record[kind.nameField ?? ''] ?? '') : shownAmount
+  // Records without an amount are described by their name.
+  const hasAmount = amount !== undefined
+  const amountOrName = hasAmount ? shownAmount : String(record[kind.nameField ?? ''] ?? '')
   return {
-    subject: name && `：${name}`,
+    subject: amountOrName && `：${amountOrName}`,
     text: [
       ...(number ? [`单号：${number}`] : []),
       ...(date ? [`日期：${String(date).slice(0, 10)}`] : []),
-      ...(name && name !== number ? [amount === undefined ? `名称：${name}` : `金额：${name}`] : []),
+      ...(amountOrName && amountOrName !== number ? [`${hasAmount ? '金额' : '名称'}：${amountOrName}`] : []),
       ...(party ? [`${record.payee_name ? '来往单位' : '员工'}：${party}`] : []),
       ...(remark ? [`备注：${remark}`] : []),
     ],
@@ -172,77 +169,89 @@ export function notifyAboutApproval(
   kind: Kind,
   record: BaseRecord,
   approval: Approval | undefined,
-  {
-    remark = '',
-    outcome = '',
-    recipients = [record.user_id],
-    previousApprovers,
-    defer,
-  }: NotificationOptions = {},
+  options: NotificationOptions = {},
 ): void {
+  const { outcome, recipients = [record.user_id], previousApprovers, defer } = options
   const { user } = book.actor
-  const { id } = record
-  const summaryFor = (reader: number) => summarize(book, kind, record as never, reader)
-  const types = messageTypesByKind[kind.name]
-  const relation_id = types ? id : 0
-  const requestType = types?.request ?? messageTypes.general
-  const revocation = record.audit_status === 3 ? approval?.revocation : undefined
-  const isPending = !record.is_recyclebin && (record.audit_status === 1 || !!revocation)
-  const hasTurn = revocation ? canDecideRevocation : canDecide
+  const revocation = isApproved(record) ? approval?.revocation : undefined
+  const awaitsDecision = !record.is_recyclebin && (isPending(record) || !!revocation)
+  const hasTurn = (userId: number) =>
+    revocation ? canDecideRevocation(approval, userId) : canDecide(approval, userId)
+
+  const type = messageTypesByKind[kind.name]?.request ?? messageTypes.general
+  const unread = book.all(message, { where: { about_id: record.id, type, is_read: 0 } })
+  const isRequest = ({ title }: (typeof unread)[number]) => title.includes(requestTitle)
   // A request is obsolete for the user who has just saved the record, and for approvers who no longer have to decide.
-  const unread = book.all(message, { where: { about_id: id, type: requestType, is_read: 0 } })
-  const isOpen = ({ reader_id, title }: (typeof unread)[number]) =>
-    isPending &&
-    (!!previousApprovers || reader_id !== user.id) &&
-    (hasTurn(approval, reader_id) || !title.includes(requestTitle))
-  for (const each of unread) if (!isOpen(each)) book.patch(message, each.id, { is_read: 1 })
+  const isObsolete = (each: (typeof unread)[number]) =>
+    !awaitsDecision ||
+    (!previousApprovers && each.reader_id === user.id) ||
+    (isRequest(each) && !hasTurn(each.reader_id))
+  for (const each of unread) if (isObsolete(each)) book.patch(message, each.id, { is_read: 1 })
   // So is a summary, once its reader has nothing left to decide.
   for (const reader of previousApprovers ?? [])
     if (!countPendingDecisions(book, reader)) markSummariesRead(book, reader)
   if (record.is_recyclebin || !approval) return
 
-  if (isPending) {
-    const asked = unread
-      .filter((each) => each.title.includes(requestTitle) && isOpen(each))
-      .map(({ reader_id }) => reader_id)
+  if (awaitsDecision) {
+    const openRequests = unread.filter((each) => isRequest(each) && !isObsolete(each))
+    const askedUsers = [...openRequests.map(({ reader_id }) => reader_id), ...(previousApprovers ?? [])]
     const approvers = revocation ? approval.approvers : approval.pendingApprovers
-    const newApprovers = approvers.filter(
-      ({ user_id }) =>
-        hasTurn(approval, user_id) && !asked.includes(user_id) && !previousApprovers?.includes(user_id),
-    )
-    const creator =
-      newApprovers.length &&
-      companyUsers(book, [record.user_id])?.find(({ id }) => id === record.user_id)?.name
-    const sendRequest = (user_id: number) => {
-      const { subject, text } = summaryFor(user_id)
-      notify(book, user_id, {
-        title: `${titleOf(kind, record)}${revocation ? `申请撤销,${requestTitle}` : requestTitle}${subject}`,
-        text: [
-          ...text,
-          ...(creator ? [`录入人员：${creator}`] : []),
-          ...(requestType === messageTypes.general ? ['请到“审批中心”处理'] : []),
-        ],
-        type: requestType,
-        relation_id,
-        about_id: id,
-      })
+    const newApprovers = approvers
+      .map(({ user_id }) => user_id)
+      .filter((userId) => hasTurn(userId) && !askedUsers.includes(userId))
+    const isKnownToOthers = previousApprovers?.some(hasTurn)
+    for (const approver of new Set(newApprovers)) {
+      const send = () => requestDecision(book, kind, record, approver, { isRevocation: !!revocation })
+      if (defer && isKnownToOthers) defer(approver, send)
+      else send()
     }
-    const isKnown = defer && previousApprovers?.some((user) => hasTurn(approval, user))
-    for (const user_id of new Set(newApprovers.map((each) => each.user_id)))
-      if (isKnown) defer(user_id, () => sendRequest(user_id))
-      else sendRequest(user_id)
     if (!outcome) return
   }
-  if (record.audit_status === 0) return
-  for (const recipient of new Set(recipients)) {
-    if (recipient === user.id) continue
-    const { subject, text } = summaryFor(recipient)
-    notify(book, recipient, {
-      title: `${titleOf(kind, record)}${outcome || approvalStatusText(record)}${subject}`,
-      text: [...text, `审核人：${user.name}`, ...(remark ? [`审核意见：${remark}`] : [])],
-      type: types?.outcome ?? messageTypes.general,
-      relation_id,
-      about_id: id,
-    })
-  }
+  if (record.audit_status === auditStatuses.draft) return
+  for (const recipient of new Set(recipients))
+    if (recipient !== user.id) sendOutcome(book, kind, record, recipient, options)
+}
+
+/** Asks an approver to decide on a record, or on a request to revoke its approval. */
+function requestDecision(
+  book: Book,
+  kind: Kind,
+  record: BaseRecord,
+  approver: number,
+  { isRevocation }: { isRevocation: boolean },
+): void {
+  const { subject, text } = summarize(book, kind, record as never, approver)
+  const creator = companyUsers(book, [record.user_id])?.find(({ id }) => id === record.user_id)?.name
+  const types = messageTypesByKind[kind.name]
+  notify(book, approver, {
+    title: `${titleOf(kind, record)}${isRevocation ? '申请撤销,' : ''}${requestTitle}${subject}`,
+    text: [
+      ...text,
+      ...(creator ? [`录入人员：${creator}`] : []),
+      // The app can't open the record from a general message.
+      ...(types ? [] : ['请到“审批中心”处理']),
+    ],
+    type: types?.request,
+    relation_id: types ? record.id : 0,
+    about_id: record.id,
+  })
+}
+
+/** Tells a user what the approvers have decided on a record, or what else was done with it after its approval. */
+function sendOutcome(
+  book: Book,
+  kind: Kind,
+  record: BaseRecord,
+  recipient: number,
+  { outcome, remark }: NotificationOptions,
+): void {
+  const { subject, text } = summarize(book, kind, record as never, recipient)
+  const types = messageTypesByKind[kind.name]
+  notify(book, recipient, {
+    title: `${titleOf(kind, record)}${outcome || approvalStatusText(record)}${subject}`,
+    text: [...text, `审核人：${book.actor.user.name}`, ...(remark ? [`审核意见：${remark}`] : [])],
+    type: types?.outcome,
+    relation_id: types ? record.id : 0,
+    about_id: record.id,
+  })
 }

@@ -3,6 +3,7 @@ import { mkdirSync, readFileSync, readdirSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import Database from 'better-sqlite3'
+import { auditStatuses } from '../../src/shared/approvals'
 import type { Db } from './database'
 import { briefIndexColumns, fieldColumns, linkColumns } from './kind'
 import { ledgerColumns } from './ledgerFields'
@@ -171,7 +172,7 @@ create index if not exists records_of_project on records (project_id, ${listInde
 const indexes = `
 ${linkColumns.map((name) => `create index if not exists records_by_${name} on records (${name}) where ${name} > 0;`).join('\n')}
 create index if not exists records_numbered on records (book, length(number), number) where number is not null;
-create index if not exists records_awaiting on records (book, payee_id, kind) where audit_status = 1 and deleted = 0;
+create index if not exists records_awaiting on records (book, payee_id, kind) where audit_status = ${auditStatuses.pending} and deleted = 0;
 -- Login names are unique.
 create unique index if not exists records_login on records (fields ->> '$.user_name') where kind = 'user' and deleted = 0;
 create index if not exists effects_of_record on effects (record);

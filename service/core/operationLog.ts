@@ -1,10 +1,14 @@
+import { clientTypes } from '../../src/shared/services'
 import type { Book } from './book'
 import { sql } from './database'
 import { formatAmount } from './fields'
 import { columnValue, titleOf, type Kind } from './kind'
 
 /** Names of the clients by `apptype` of the request. */
-const clients: Record<string, string> = { 3: '安卓手机', 5: '苹果手机' }
+const clients: Record<string, string> = {
+  [clientTypes.android]: '安卓手机',
+  [clientTypes.iphone]: '苹果手机',
+}
 
 /**
  * Adds an entry to the operation log of a book. `action_type` is what the acting user has done, such as '删除套餐'. `remark`

@@ -90,13 +90,17 @@ function getRateLimit(rateLimits: RateLimits, name: string): RateLimit {
   rateLimits.delete(key)
   rateLimits.set(key, rateLimit) // moves it to the end
   rateLimit.expiresAt = Date.now() + 15 * minute
+  // The map is in the order of use, so the expired ones come first.
   for (const [oldKey, { expiresAt }] of rateLimits)
     if (expiresAt < Date.now() || rateLimits.size > maxCounts.rateLimits) rateLimits.delete(oldKey)
     else break
   return rateLimit
 }
 
-/** From the fifth failure on, the client has to wait: a second, then twice as long each time, up to a minute. */
+/**
+ * Counts an attempt in the rate limit. From the fifth failure on, the client has to wait: a second, then twice as long each
+ * time, up to a minute.
+ */
 function countAttempt(rateLimit: RateLimit, isVerified: boolean): void {
   rateLimit.failures = isVerified ? 0 : rateLimit.failures + 1
   if (rateLimit.failures >= 5)
@@ -107,20 +111,20 @@ function countAttempt(rateLimit: RateLimit, isVerified: boolean): void {
  * Requests that wait for a free slot to compute a hash. The newest is served first, so that a user can sign in during a
  * flood of attempts. If the queue is full, the oldest is refused.
  */
-const queue: ((isServed: boolean) => void)[] = []
+const queue: ((outcome: { isServed: boolean }) => void)[] = []
 let freeSlots = 3
 
 async function computeHash({ secret, salt }: HashPending): Promise<Buffer> {
   if (freeSlots) freeSlots--
   else {
-    if (queue.length >= maxCounts.queued) queue.shift()!(false)
-    const isServed = await new Promise<boolean>((resolve) => queue.push(resolve))
+    if (queue.length >= maxCounts.queued) queue.shift()!({ isServed: false })
+    const { isServed } = await new Promise<{ isServed: boolean }>((resolve) => queue.push(resolve))
     if (!isServed) refuse('当前登录人数过多,请稍后再试')
   }
   return new Promise((resolve, reject) =>
     scrypt(secret, salt, 32, (error, hash) => {
       const serveNext = queue.pop()
-      if (serveNext) serveNext(true)
+      if (serveNext) serveNext({ isServed: true })
       else freeSlots++
       if (error) reject(error)
       else resolve(hash)
@@ -162,6 +166,7 @@ export async function runWithHashing<T>(
     while (!('result' in outcome)) {
       if (outcome.target && !rateLimit) {
         rateLimit = getRateLimit(rateLimits, `${address} ${outcome.target}`)
+        // Waits for earlier attempts, since they may block this one. Later attempts wait until this one is finished.
         const { lastAttempt } = rateLimit
         rateLimit.lastAttempt = new Promise<void>((resolve) => (finishAttempt = resolve))
         await lastAttempt
@@ -169,6 +174,7 @@ export async function runWithHashing<T>(
         // More than a minute is left only if the clock was set back.
         if (left <= minute) state.waitSeconds = Math.ceil(Math.max(0, left) / 1000)
       }
+      // A blocked attempt needs no hash: the next run refuses it.
       if (!state.waitSeconds)
         state.hashes.set(hashKey(outcome.secret, outcome.salt), await computeHash(outcome))
       outcome = run()

@@ -83,7 +83,7 @@ export function postEffects(context: PostingContext, effects: Effect[], reason: 
   const after = sumByBalance(effects.map(toStoredEffect))
   if (!before.size && !after.size) return false
 
-  const operation = reason === '重算' ? reason : !before.size ? '新增' : !after.size ? reason : '修改'
+  const operation = describeChange({ hadPostings: before.size > 0, hasPostings: after.size > 0 }, reason)
   const hasNewDate = !!before.size && posted[0]!.date !== date
   const remove = sql(
     db,
@@ -96,9 +96,9 @@ export function postEffects(context: PostingContext, effects: Effect[], reason: 
   )
   let hasChanged = false
   for (const key of new Set([...before.keys(), ...after.keys()])) {
-    const [old, now] = [before.get(key), after.get(key)]
-    const change = { ...(now ?? old!) }
-    for (const measure of measures) change[measure] = (now?.[measure] ?? 0) - (old?.[measure] ?? 0)
+    const old = before.get(key)
+    const now = after.get(key)
+    const change = calculateChange(old, now)
     const isSame = measures.every((measure) => change[measure] === 0)
     if (isSame && !hasNewDate) continue
     hasChanged = true
@@ -112,6 +112,22 @@ export function postEffects(context: PostingContext, effects: Effect[], reason: 
   return hasChanged
 }
 
+/** Returns what a record posts now less what it has posted before, for one balance. At least one of the two exists. */
+function calculateChange(old: StoredEffect | undefined, now: StoredEffect | undefined): StoredEffect {
+  const change = { ...(now ?? old!) }
+  for (const measure of measures) change[measure] = (now?.[measure] ?? 0) - (old?.[measure] ?? 0)
+  return change
+}
+
+function describeChange(
+  { hadPostings, hasPostings }: { hadPostings: boolean; hasPostings: boolean },
+  reason: PostingReason,
+): string {
+  if (reason === '重算') return reason
+  if (!hadPostings) return '新增'
+  return hasPostings ? '修改' : reason
+}
+
 type Movement = StoredEffect & {
   book: number
   record: number
@@ -123,12 +139,12 @@ type Movement = StoredEffect & {
 /** Logs a change of a balance, with the new balances of its item and of the whole ledger. */
 function addMovement(db: Db, movement: Movement): void {
   const { book, ledger, item, amount, charge } = movement
-  const last = (column: 'balance' | 'total_balance', where: string, ...values: unknown[]) =>
+  const findLast = (column: 'balance' | 'total_balance', where: string, ...values: unknown[]) =>
     (sql(db, `select ${column} from movements where ${where} order by id desc limit 1`)
       .pluck()
       .get(...values) as number | undefined) ?? 0
-  const balance = last('balance', 'book = ? and ledger = ? and item = ?', book, ledger, item)
-  const total_balance = last('total_balance', 'book = ? and ledger = ?', book, ledger)
+  const balanceBefore = findLast('balance', 'book = ? and ledger = ? and item = ?', book, ledger, item)
+  const totalBefore = findLast('total_balance', 'book = ? and ledger = ?', book, ledger)
   sql(
     db,
     `insert into movements (book, ledger, item, party, flow, amount, charge, quantity, record, operation, user_id, time,
@@ -137,8 +153,8 @@ function addMovement(db: Db, movement: Movement): void {
        @balance, @total_balance)`,
   ).run({
     ...movement,
-    balance: balance + amount - charge,
-    total_balance: total_balance + amount - charge,
+    balance: balanceBefore + amount - charge,
+    total_balance: totalBefore + amount - charge,
   })
 }
 

@@ -1,4 +1,5 @@
 import { isDeepStrictEqual } from 'node:util'
+import { auditStatuses } from '../../src/shared/approvals'
 import type { Book } from './book'
 import { sql, type Db } from './database'
 import { kinds, type Kind, type StoredRecord } from './kind'
@@ -38,7 +39,7 @@ export function updatePriceHistory(db: Db, bookId: number, kind: Kind, record: S
   const before = sql(db, `select ${priceColumns.join()} from prices where record = ? order by rowid`).all(
     id,
   ) as Price[]
-  const after = is_recyclebin || audit_status !== 3 ? [] : kind.costPrices(record)
+  const after = is_recyclebin || audit_status !== auditStatuses.approved ? [] : kind.costPrices(record)
   if (isDeepStrictEqual(before, after)) return []
   sql(db, 'delete from prices where record = ?').run(id)
   const insert = sql(
@@ -46,7 +47,8 @@ export function updatePriceHistory(db: Db, bookId: number, kind: Kind, record: S
     `insert into prices (record, book, ${priceColumns.join()}) values (@record, @book, ${priceColumns.map((name) => `@${name}`).join()})`,
   )
   for (const price of after) insert.run({ ...price, record: id, book: bookId })
-  return [...new Set([...before, ...after].flatMap(({ product, shown }) => (shown ? product : [])))]
+  const shownPrices = [...before, ...after].filter(({ shown }) => shown)
+  return [...new Set(shownPrices.map(({ product }) => product))]
 }
 
 /**

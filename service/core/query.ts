@@ -1,3 +1,4 @@
+import { auditStatuses } from '../../src/shared/approvals'
 import type { Book } from './book'
 import type { Shape, Values } from './fields'
 import { briefIndexColumns, linkColumns, type BaseRecord, type Kind } from './kind'
@@ -80,9 +81,9 @@ const periodLengths = { day: 10, month: 7, year: 4 }
 const isPeriod = (by: PropertyKey): by is keyof typeof periodLengths => Object.hasOwn(periodLengths, by)
 
 /**
- * Returns the SQL query for `Book.sumsBy`, as `{ text, values }`. The query sums `sumFields` over approved records, grouped
- * by `groupBy`. If a bill is split over several accounts or categories, its parts are summed separately when `groupBy` or
- * `query.where` uses the account or category.
+ * Returns the SQL query for `Book.sumApprovedBy`, as `{ text, values }`. The query sums `sumFields` over approved records,
+ * grouped by `groupBy`. If a bill is split over several accounts or categories, its parts are summed separately when
+ * `groupBy` or `query.where` uses the account or category.
  */
 export function buildSumsQuery<S extends Shape>(
   book: QueriedBook,
@@ -92,11 +93,12 @@ export function buildSumsQuery<S extends Shape>(
   sumFields: string[],
 ) {
   const [, ...splitFields] = kind.splitFields
-  const criteria = Object.entries(query.where ?? {}).filter(([, criterion]) => criterion || criterion === 0)
-  const byParts = [groupBy, ...criteria.map(([field]) => field)].some((field) =>
-    splitFields.includes(field as string),
+  const isGiven = (criterion: unknown) => !!criterion || criterion === 0
+  const filteredFields = Object.entries(query.where ?? {}).flatMap(([field, criterion]) =>
+    isGiven(criterion) ? field : [],
   )
-  const approved = { ...query, where: { ...query.where, audit_status: 3 } }
+  const byParts = [groupBy, ...filteredFields].some((field) => splitFields.includes(field as string))
+  const approved = { ...query, where: { ...query.where, audit_status: auditStatuses.approved } }
   return buildQuery(book, kind, approved as Query<S>, byParts).sums(groupBy as string, sumFields)
 }
 
@@ -119,8 +121,8 @@ export function buildQuery<S extends Shape>(
     conditions.push(text)
     values.push(...bound)
   }
-  const [list, ...splitFields] = kind.splitFields
-  const isInParts = (field: string) => byParts && !!kind.shape[list]!.rowShape![field]
+  const [partsField, ...splitFields] = kind.splitFields
+  const isInParts = (field: string) => byParts && !!kind.shape[partsField]!.rowShape![field]
   /** Returns the SQL expression for a field. */
   const fieldSql = (field: string): string =>
     isInParts(field)
@@ -130,21 +132,19 @@ export function buildQuery<S extends Shape>(
     if (baseColumns.includes(field)) return field
     if (field === kind.belongsTo) return 'owner_id'
     // 'answers.cf_12' is a value inside the field `answers`.
-    const [name = '', inside] = field.split('.')
+    const [name = '', innerKey] = field.split('.')
     if (!kind.shape[name]) throw new Error(`A record of kind ${kind.name} has no field ${field}.`)
     const column = kind.columnsByField[name]
     const { ledger } = kind.shape[name]
     if (ledger) return ledgerFieldSql(kind, name, book, query.ledgerParty)
     if (!column) return `fields ->> '$.${field}'`
-    return inside ? `${column} ->> '$.${inside}'` : column
+    return innerKey ? `${column} ->> '$.${innerKey}'` : column
   }
   /** Converts a criterion to the field's type: to SQLite, the text "1" doesn't equal the number 1. */
-  const toFieldType = (field: string, value: Scalar): Scalar =>
-    baseColumns.includes(field)
-      ? field.endsWith('_time')
-        ? value
-        : Number(value)
-      : (kind.shape[field]!.parse(value, field) as Scalar)
+  const toFieldType = (field: string, value: Scalar): Scalar => {
+    if (!baseColumns.includes(field)) return kind.shape[field]!.parse(value, field) as Scalar
+    return field.endsWith('_time') ? value : Number(value)
+  }
 
   // SQLite uses the partial indexes of reference columns only if the query repeats their condition, `column > 0`. For a
   // sparse column the unary + keeps it from choosing another index.
@@ -167,32 +167,35 @@ export function buildQuery<S extends Shape>(
     briefIndexColumns.includes(kind.columnsByField[field] ?? field) || kind.ledgerFields.includes(field)
   const addCriterion = (field: string, criterion: Scalar | Scalar[] | Range, add: AddCondition) => {
     filteredFields.push(field)
-    if (typeof criterion === 'object' && !Array.isArray(criterion)) {
-      const { from = '', to = '', not = '' } = criterion
-      if (not !== '') add(`${fieldSql(field)} <> ?`, toFieldType(field, not))
-      if (from !== '') add(`${fieldSql(field)} >= ?`, toFieldType(field, from))
-      if (to !== '') {
-        const last = toFieldType(field, to)
-        // '~' sorts after every time of that day.
-        add(`${fieldSql(field)} <= ?`, typeof last === 'string' ? `${last}~` : last)
-      }
-    } else {
-      const wanted = [criterion].flat().map((value) => toFieldType(field, value))
-      // SQLite limits the number of bound values. A JSON text with any number of them is only one.
-      const bound = wanted.length > 50 ? [JSON.stringify(wanted)] : wanted
-      const several = bound === wanted ? wanted.map(() => '?').join(', ') : 'select value from json_each(?)'
-      const matches = Array.isArray(criterion) ? `in (${several})` : '= ?'
-      const condition = `${fieldSql(field)} ${matches}`
-      if (byParts || !splitFields.includes(field) || !wanted.some(Boolean)) add(condition, ...bound)
-      else
-        // The JSON is only parsed for split records, whose own fields are 0. They are few.
-        add(
-          `(${condition} or ${fieldSql(splitFields[0]!)} = 0 and ${fieldSql(field)} = 0 and exists
-            (select 1 from json_each(fields, '$.${list}') where value ->> '${field}' ${matches}))`,
-          ...bound,
-          ...bound,
-        )
+    if (typeof criterion === 'object' && !Array.isArray(criterion)) addRange(field, criterion, add)
+    else addValues(field, criterion, add)
+  }
+  const addRange = (field: string, { from = '', to = '', not = '' }: Range, add: AddCondition) => {
+    if (not !== '') add(`${fieldSql(field)} <> ?`, toFieldType(field, not))
+    if (from !== '') add(`${fieldSql(field)} >= ?`, toFieldType(field, from))
+    if (to !== '') {
+      const last = toFieldType(field, to)
+      // '~' sorts after every time of that day.
+      add(`${fieldSql(field)} <= ?`, typeof last === 'string' ? `${last}~` : last)
     }
+  }
+  const addValues = (field: string, criterion: Scalar | Scalar[], add: AddCondition) => {
+    const wanted = [criterion].flat().map((value) => toFieldType(field, value))
+    // SQLite limits the number of bound values. A JSON text with any number of them is only one.
+    const isLongList = wanted.length > 50
+    const bound = isLongList ? [JSON.stringify(wanted)] : wanted
+    const placeholders = isLongList ? 'select value from json_each(?)' : wanted.map(() => '?').join(', ')
+    const matches = Array.isArray(criterion) ? `in (${placeholders})` : '= ?'
+    const condition = `${fieldSql(field)} ${matches}`
+    const canMatchParts = !byParts && splitFields.includes(field) && wanted.some(Boolean)
+    if (!canMatchParts) return add(condition, ...bound)
+    // The JSON is only parsed for split records, whose own fields are 0. They are few.
+    add(
+      `(${condition} or ${fieldSql(splitFields[0]!)} = 0 and ${fieldSql(field)} = 0 and exists
+            (select 1 from json_each(fields, '$.${partsField}') where value ->> '${field}' ${matches}))`,
+      ...bound,
+      ...bound,
+    )
   }
   addCriteria(query.where, addCondition)
   const keyword = toSearchTerm(query.keyword)
@@ -214,20 +217,19 @@ export function buildQuery<S extends Shape>(
   const where = conditions.join(' and ')
   const order = String(query.order ?? '-id')
   const direction = order.startsWith('-') ? 'desc' : 'asc'
-  const field = fieldSql(order.replace(/^-/, ''))
+  const sortSql = fieldSql(order.replace(/^-/, ''))
 
   // The brief index is ordered by `add_time`. If it contains all filtered fields, SQLite finds the page by reading it in
   // order.
   const canUseBriefIndex =
-    field === 'add_time' && !referenceColumns.length && filteredFields.every(isInBriefIndex)
+    sortSql === 'add_time' && !referenceColumns.length && filteredFields.every(isInBriefIndex)
   // Otherwise the records are read by date. That order is similar, so that most of them drop out of the page at once.
-  const [source, sortKey] =
-    names.length === 1 && baseColumns.includes(field) && field.endsWith('_time') && !canUseBriefIndex
-      ? [
-          `(select id, ${field} as time from records where ${where} order by date ${direction} limit -1)`,
-          'time',
-        ]
-      : [`records where ${where}`, field]
+  const isSortedByTime = baseColumns.includes(sortSql) && sortSql.endsWith('_time')
+  const readsByDate = names.length === 1 && isSortedByTime && !canUseBriefIndex
+  const source = readsByDate
+    ? `(select id, ${sortSql} as time from records where ${where} order by date ${direction} limit -1)`
+    : `records where ${where}`
+  const sortKey = readsByDate ? 'time' : sortSql
 
   const total = (name: string, filter = '') =>
     `round(total(${fieldSql(name)})${filter}, ${kind.shape[name]?.isMoney ? 2 : 6})`
@@ -238,7 +240,7 @@ export function buildQuery<S extends Shape>(
       // The index is enough to find the ids of the page. Only the records of the page itself are read.
       text: `select ${recordColumns}${ledgerFieldColumns(kind, book, query.ledgerParty)} from
         (select id as found from ${source} order by ${sortKey} ${direction}, id ${direction} limit ? offset ?)
-        cross join records on id = found order by ${field} ${direction}, id ${direction}`,
+        cross join records on id = found order by ${sortSql} ${direction}, id ${direction}`,
       values: [...values, limit, offset],
     }),
     values: (fields: string[], limit = -1) => ({
@@ -246,13 +248,13 @@ export function buildQuery<S extends Shape>(
       values: [...values, limit],
     }),
     ids: (limit = -1) => ({
-      text: `select id from records where ${where} order by ${field} ${direction}, id ${direction} limit ?`,
+      text: `select id from records where ${where} order by ${sortSql} ${direction}, id ${direction} limit ?`,
       values: [...values, limit],
     }),
     totals: (sum: string[], subtotals: Subtotals<S, string>['subtotals'] = {}) => {
       const columns = [
         'count(*) as count',
-        'count(*) filter (where audit_status = 1) as awaiting',
+        `count(*) filter (where audit_status = ${auditStatuses.pending}) as awaiting`,
         ...sumColumns(sum),
       ]
       const bound: Scalar[] = []
@@ -276,10 +278,10 @@ export function buildQuery<S extends Shape>(
       // The JSON is only parsed for split records. They are few.
       const from = byParts
         ? `(select records.*, part.value as part from records
-            left join json_each(iif(records.${kind.columnsByField[splitFields[0]!]} = 0, records.fields, null), '$.${list}') part)`
+            left join json_each(iif(records.${kind.columnsByField[splitFields[0]!]} = 0, records.fields, null), '$.${partsField}') part)`
         : 'records'
       return {
-        text: `select ${[`${group} as "of"`, ...sumColumns(sum)].join(', ')} from ${from} where ${where}
+        text: `select ${[`${group} as "groupKey"`, ...sumColumns(sum)].join(', ')} from ${from} where ${where}
           group by 1 order by ${isPeriod(by) ? '1' : '2 desc, 1'}`,
         values,
       }

@@ -7,7 +7,10 @@ import { rebuildAll } from './rebuild'
 test('rebuilding corrects outdated data of all kinds of records, and changes nothing else', () => {
   const db = openDatabase()
   fillBooks(db, '2026-03-15')
-  db.exec('delete from mentions') // also contains former references
+  db.exec(`
+    delete from mentions; -- also contains former references
+    -- Decided when a product is outsourced. Today's prices would lead to another decision.
+    update records set fields = json_replace(fields, '$.holds_material', 1)`)
   rebuildAll(db)
   const read = () => ({
     records: db.prepare('select * from records').all(),
@@ -29,6 +32,9 @@ test('rebuilding corrects outdated data of all kinds of records, and changes not
     update effects set amount = amount + 1 where record % 5 = 0;
     update effects set date = '2000-01-01' where record % 7 = 0;
     delete from effects where record % 11 = 0;
+    -- Fields that a new version adds.
+    update records set fields = json_remove(fields, '$.attach_list') where fields ->> 'attach_list' = '[]';
+    update records set fields = json_remove(fields, '$.remark') where fields ->> 'remark' = '';
     delete from awaited;
     delete from mentions`)
   rebuildAll(db)

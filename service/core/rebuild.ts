@@ -21,19 +21,23 @@ export function rebuildAll(db: Db): void {
     if (kind) book.rebuild(kind, row.id, row)
     kind?.updatePrices?.(row.id, book)
   })
-  for (const isProduct of [0, 1])
-    for (
-      let last = 0, rows: FoundRow[];
-      (rows = nextRows.all(last, isProduct) as FoundRow[]).length;
-      last = rows.at(-1)!.id
-    )
-      for (const row of rows)
-        try {
-          rebuild(row)
-        } catch (error) {
-          const { code = '' } = error as { code?: string }
-          if (code.startsWith('SQLITE') && !code.startsWith('SQLITE_CONSTRAINT')) throw error // such as a full disk
-          // A single damaged record must not keep the service from starting. Its former effects stay.
-          console.error(`Can't migrate record ${row.id} (${row.kind}). It stays as it is:`, error)
-        }
+  function* readRows(isProduct: 0 | 1): Generator<FoundRow> {
+    let lastId = 0
+    for (;;) {
+      const rows = nextRows.all(lastId, isProduct) as FoundRow[]
+      if (!rows.length) return
+      yield* rows
+      lastId = rows.at(-1)!.id
+    }
+  }
+  for (const isProduct of [0, 1] as const)
+    for (const row of readRows(isProduct))
+      try {
+        rebuild(row)
+      } catch (error) {
+        const { code = '' } = error as { code?: string }
+        if (code.startsWith('SQLITE') && !code.startsWith('SQLITE_CONSTRAINT')) throw error // such as a full disk
+        // A single damaged record must not keep the service from starting. Its former effects stay.
+        console.error(`Can't migrate record ${row.id} (${row.kind}). It stays as it is:`, error)
+      }
 }

@@ -1,3 +1,4 @@
+import { isApproved, isPending } from '../../src/shared/approvals'
 import type { ApprovalHistory, ApprovalStep } from './approvals'
 import type { Shape } from './fields'
 import {
@@ -87,10 +88,10 @@ function convertLegacyApproval({
 }: LegacyApproval): ApprovalHistory {
   const isAmong = (users: { user_id: number }[], { user_id }: ApprovalStep) =>
     users.some((each) => each.user_id === user_id)
-  const counts = (step: ApprovalStep) =>
-    step.operate_command === '审核通过' &&
-    (agreed ? isAmong(agreed, step) : isAmong(approvers, step) && !isAmong(waiting, step))
-  const past = 1 + steps.findLastIndex((step) => !counts(step))
+  const hasAgreed = (step: ApprovalStep) =>
+    agreed ? isAmong(agreed, step) : isAmong(approvers, step) && !isAmong(waiting, step)
+  const isValid = (step: ApprovalStep) => step.operate_command === '审核通过' && hasAgreed(step)
+  const past = 1 + steps.findLastIndex((step) => !isValid(step)) // all steps up to the last invalid one
   return { steps, past, home: passed ?? rejected, revocation }
 }
 
@@ -115,8 +116,9 @@ export function columnValues(
   for (const field in kind.columnsByField) {
     const column = kind.columnsByField[field]!
     const value = record[field]
-    values[column] =
-      column === 'answers' ? JSON.stringify(value) : column === 'lines' ? (value as unknown[]).length : value
+    if (column === 'answers') values[column] = JSON.stringify(value)
+    else if (column === 'lines') values[column] = (value as unknown[]).length
+    else values[column] = value
   }
   return values
 }
@@ -168,9 +170,9 @@ export const effectDate = (date: unknown, { add_time }: Pick<BaseRecord, 'add_ti
  * - Draft, rejected or deleted: none.
  */
 export function currentEffects(kind: Kind, record: StoredRecord<any>): Effect[] {
-  const { is_recyclebin, audit_status } = record
-  if (is_recyclebin || (audit_status !== 1 && audit_status !== 3)) return []
-  return [...kind.immediateEffects(record), ...(audit_status === 3 ? kind.effects(record) : [])]
+  if (record.is_recyclebin) return []
+  if (isApproved(record)) return [...kind.immediateEffects(record), ...kind.effects(record)]
+  return isPending(record) ? kind.immediateEffects(record) : []
 }
 
 /**

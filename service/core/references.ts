@@ -81,8 +81,8 @@ export function resolveReferences(book: Book, kind: Kind, record: FieldsObject, 
     const nameField = nameFieldFor(key)
     if (!id) {
       // Without an id the name is free text. It is emptied only if it comes from the former reference.
-      if (object === record && old?.[key] && object[nameField] === old[nameField] && nameField in object)
-        object[nameField] = ''
+      const hadReference = object === record && !!old?.[key]
+      if (hadReference && nameField in object && object[nameField] === old[nameField]) object[nameField] = ''
       continue
     }
     if (id in reference.specialValues) continue
@@ -91,22 +91,23 @@ export function resolveReferences(book: Book, kind: Kind, record: FieldsObject, 
     const found = sql(book.db, 'select kind, type, book, deleted, fields from records where id = ?').get(
       id,
     ) as ReferencedRow | undefined
-    const foundKind = found && kinds.get(found.kind)
-    const isInReach =
-      found && (found.book === book.id || found.book === book.companyId || isBookOfCompany(book, found.book))
-    const isValid =
-      isInReach &&
-      !found.deleted &&
-      acceptsKind(reference, found.kind, found.type) &&
-      (isOld || book.canReference(id))
+    const isValid = !!found && isAcceptable(book, reference, found) && (isOld || book.canReference(id))
     if (!isValid && !isOld) {
       const [title, ...others] = new Set(reference.kinds.map((each) => kinds.get(each.kind)?.title))
       refuse(`所选${(!others.length && title) || '数据'}不存在或已被删除`)
     }
-    if (isValid && foundKind?.nameField && nameField in object && !(reference.hasFixedName && isOld))
-      object[nameField] = JSON.parse(found.fields)[foundKind.nameField]
+    const sourceField = isValid && kinds.get(found.kind)?.nameField
+    const keepsName = isOld && reference.hasFixedName
+    if (sourceField && nameField in object && !keepsName)
+      object[nameField] = JSON.parse(found.fields)[sourceField]
   }
 }
+
+/** Returns whether a reference may lead to a record: it has to exist in the book or its company, and be of a right kind. */
+const isAcceptable = (book: Book, reference: Reference, found: ReferencedRow): boolean =>
+  !found.deleted &&
+  acceptsKind(reference, found.kind, found.type) &&
+  (found.book === book.id || found.book === book.companyId || isBookOfCompany(book, found.book))
 
 /** Returns whether an account book belongs to a company. A company's own records can reference those of its books. */
 const isBookOfCompany = (company: Book, book: number) =>
@@ -151,16 +152,19 @@ export function isReferenced(book: Book, kind: Kind, id: number): boolean {
   const type = sql(book.db, 'select type from records where id = ?').pluck().get(id)
   const referencing = [...kinds.values()].filter((each) => canReferenceKind(each.shape, kind.name))
   if (!referencing.length) return false
+  // In the table `mentions`, `record` references `named`.
   const found = sql(
     book.db,
     `select kind, fields from mentions cross join records on id = record
      where named = ? and book = ? and deleted = 0 and id <> named and owner_id <> named
        and kind in (select value from json_each(?))`,
   ).iterate(id, book.id, JSON.stringify(referencing.map(({ name }) => name)))
-  for (const { kind: by, fields } of found as Iterable<{ kind: string; fields: string }>)
-    for (const [reference, key, object] of referencesIn(kinds.get(by)!.shape, JSON.parse(fields)))
+  for (const { kind: referencingKind, fields } of found as Iterable<{ kind: string; fields: string }>) {
+    const { shape } = kinds.get(referencingKind)!
+    for (const [reference, key, object] of referencesIn(shape, JSON.parse(fields)))
       if (Number(object[key]) === id && !reference.isWeak && acceptsKind(reference, kind.name, type))
         return true
+  }
   return false
 }
 
@@ -187,13 +191,14 @@ export function* findBlockingReferences(
        and id in (select record from mentions where named in (${clearedIds}))
        and kind in (select value from json_each(?))`,
   ).iterate(book, JSON.stringify(referencing.map(({ name }) => name))) as Iterable<ReferencingRow>
-  const reported = new Set<string>()
+  const reportedFields = new Set<string>()
   for (const { id, kind, fields } of staying)
     for (const [reference, key, object, path] of referencesIn(kinds.get(kind)!.shape, JSON.parse(fields))) {
-      const referenced = Number(object[key])
-      if (!blocksClearing(reference) || !cleared.has(referenced) || reported.has(`${kind} ${path}`)) continue
-      reported.add(`${kind} ${path}`)
-      yield [id, referenced]
+      const referencedId = Number(object[key])
+      const field = `${kind} ${path}`
+      if (!blocksClearing(reference) || !cleared.has(referencedId) || reportedFields.has(field)) continue
+      reportedFields.add(field)
+      yield [id, referencedId]
     }
 }
 
@@ -205,7 +210,7 @@ const blocksClearing = ({ isWeak, whenCleared }: Reference) =>
  * declared with `whenCleared: 'emptied'`.
  * - `clearedIds`: SQL query for the ids of the cleared records.
  */
-export function emptyReferences(book: Book, clearedIds: string): void {
+export function clearReferences(book: Book, clearedIds: string): void {
   const canBeEmptied = ({ reference }: Field<any>) => reference?.whenCleared === 'emptied'
   const referencing = [...kinds.values()].filter(({ shape }) =>
     Object.values<Field<any>>(shape).some(canBeEmptied),
@@ -221,8 +226,11 @@ export function emptyReferences(book: Book, clearedIds: string): void {
     const { shape } = kinds.get(kind)!
     const record = JSON.parse(fields) as FieldsObject
     const keys = Object.keys(shape).filter((key) => canBeEmptied(shape[key]!) && cleared.has(record[key]))
-    const emptied = keys.map((key) => ({ [key]: 0, [nameFieldFor(key)]: '' }))
-    if (keys.length) book.patchRaw(kinds.get(kind)!, id, Object.assign({}, ...emptied))
+    const emptied = keys.flatMap((key) => [
+      [key, 0],
+      [nameFieldFor(key), ''],
+    ])
+    if (keys.length) book.patchRaw(kinds.get(kind)!, id, Object.fromEntries(emptied))
   }
 }
 
@@ -262,13 +270,15 @@ function updateReferencingRecords(
     if (!record) continue
     const fields = JSON.parse(record.fields)
     let hasChanged = false
-    for (const object of objectsIn(fields))
-      for (const key of Object.keys(object).filter(
-        (each) => object[each] === id && isReferenceField(object, each),
-      )) {
+    for (const object of objectsIn(fields)) {
+      const referencingKeys = Object.keys(object).filter(
+        (key) => object[key] === id && isReferenceField(object, key),
+      )
+      for (const key of referencingKeys) {
         change(object, key, record.kind)
         hasChanged = true
       }
+    }
     if (hasChanged) save(record, fields)
   }
 }

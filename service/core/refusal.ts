@@ -1,4 +1,4 @@
-/** An error for the user: the app shows its message, and the action that throws it is rolled back. */
+/** An error for the user. Throw it with `refuse`. */
 export class Refusal extends Error {
   constructor(
     text: string,
@@ -9,7 +9,10 @@ export class Refusal extends Error {
   }
 }
 
-/** Throws a `Refusal`. */
+/**
+ * Ends the action and shows `text` to the user. Everything that the action has written so far is undone. So it may save a
+ * record first and check the complete record afterwards.
+ */
 export function refuse(text: string, payload?: object): never {
   throw new Refusal(text, payload)
 }

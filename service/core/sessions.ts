@@ -1,6 +1,7 @@
 import { createHash, randomBytes } from 'node:crypto'
-import { Book } from './book'
-import { accountBook, company, role, user, type User } from './company'
+import { secureLoginModes, rightsModes } from '../../src/shared/users'
+import { Book, companiesBookId } from './book'
+import { accountBook, company, role, user, type User, isAdministrator } from './company'
 import { sql, type Db } from './database'
 import { jsonPath, type StoredRecord } from './kind'
 import { hashSecret, verifySecret } from './passwordHashing'
@@ -60,8 +61,8 @@ const isSessionValid = (db: Db, userId: string | undefined, key: string | undefi
 function getUserWithRights(companyRecords: Book, id: number): User {
   const found = companyRecords.get(user, id)
   const { db, actor } = companyRecords
-  const { user_manage_mode } = new Book(db, 0, actor).get(company, companyRecords.id)
-  if (user_manage_mode === 1 || found.user_type === 1) return found
+  const { user_manage_mode } = new Book(db, companiesBookId, actor).get(company, companyRecords.id)
+  if (user_manage_mode === rightsModes.perUser || isAdministrator(found)) return found
   const rights = sql(
     db,
     `select fields ->> ${jsonPath(role, 'rights')} from records where id = ? and kind = 'role'`,
@@ -79,6 +80,7 @@ export function personById(db: Db, id: number, now: string): Person | undefined 
   const query = "select book from records where id = ? and kind = 'user' and deleted = 0"
   const companyId = sql(db, query).pluck().get(id) as number | undefined
   if (companyId === undefined) return
+  // The user's name is in his record, so the company has to be opened without it first.
   const found = getUserWithRights(new Book(db, companyId, { user: { id, name: '' }, now }), id)
   const name = found.real_name || found.user_name
   return { user: found, company: new Book(db, companyId, { user: { id, name }, now }) }
@@ -135,13 +137,13 @@ export function authenticate(
 }
 
 export const rightsInBook = (user: User, bookId: number): Rights =>
-  user.user_type === 1 ? allRights : (user.rights[bookId] ?? {})
+  isAdministrator(user) ? allRights : (user.rights[bookId] ?? {})
 
 /** Returns the account books that a user may open. */
 export const accessibleBooks = ({ user, company }: Person) =>
   company
     .all(accountBook, { order: 'id' })
-    .filter((book) => user.user_type === 1 || user.rights[book.id] !== undefined)
+    .filter((book) => isAdministrator(user) || user.rights[book.id] !== undefined)
 
 /**
  * Returns the account book with the id `bookId`. Throws a refusal if the user may not open this book. Without `bookId`,
@@ -152,11 +154,13 @@ export function selectBook(
   bookId?: number | string,
 ): StoredRecord<(typeof accountBook)['shape']> {
   const books = accessibleBooks(person)
-  const requested = Number(bookId) || 0
-  const book =
-    books.find(({ id }) => id === (requested || person.user.book_id)) ?? (requested ? undefined : books[0])
+  const requestedId = Number(bookId) || 0
+  const wantedId = requestedId || person.user.book_id
+  const fallback = requestedId ? undefined : books[0]
   return (
-    book ?? refuse(books.length ? '暂无该账本权限,请在账本管理中切换账本' : '暂无该账本权限,请联系管理员分配')
+    books.find(({ id }) => id === wantedId) ??
+    fallback ??
+    refuse(books.length ? '暂无该账本权限,请在账本管理中切换账本' : '暂无该账本权限,请联系管理员分配')
   )
 }
 
@@ -171,7 +175,6 @@ export function userInfo(person: Person, encryptKey: string, book_id?: number | 
     company: { db, id, actor },
   } = person
   const book = selectBook(person, book_id)
-  const { is_command_password, is_fingerprint_password } = user
   return {
     UserId: user.id,
     encryptKey,
@@ -179,10 +182,15 @@ export function userInfo(person: Person, encryptKey: string, book_id?: number | 
     book_name: book.book_name,
     UserName: user.user_name,
     UserType: user.user_type,
-    CompanyName: new Book(db, 0, actor).get(company, id).company_name,
+    CompanyName: new Book(db, companiesBookId, actor).get(company, id).company_name,
     RoleName: user.role_name,
     RoleValueList: [rightsInBook(user, book.id)],
-    secure_login_mode:
-      is_fingerprint_password === 1 ? (is_command_password === 1 ? 3 : 2) : is_command_password,
+    secure_login_mode: secureLoginMode(user),
   }
+}
+
+function secureLoginMode({ is_command_password, is_fingerprint_password }: User): number {
+  const usesCode = is_command_password === 1
+  if (is_fingerprint_password === 1) return usesCode ? secureLoginModes.both : secureLoginModes.fingerprint
+  return is_command_password
 }

@@ -59,7 +59,8 @@ function updateSettings(book: Book, text: string, update: (list: ReferenceList) 
   const write = sql(book.db, 'update records set fields = ?, revision = revision + 1 where id = ?')
   for (const { id, kind, fields } of found) {
     const setting = JSON.parse(fields) as Row
-    if (!referenceListsIn(book, kind, setting).filter(update).length) continue
+    const updatedLists = referenceListsIn(book, kind, setting).filter(update)
+    if (!updatedLists.length) continue
     write.run(JSON.stringify(setting), id)
     indexReferences(book.db, kinds.get(kind)!, id, setting)
   }
@@ -82,17 +83,17 @@ export function markDeletedInSettings(
   deletedIds = `select id from records where book = ${book.id}`,
   text = '',
 ): void {
-  const find = sql(book.db, `select kind, fields from records where id = ? and id in (${deletedIds})`)
+  const findDeleted = sql(book.db, `select kind, fields from records where id = ? and id in (${deletedIds})`)
   updateSettings(book, text, ({ rows, prefix }) => {
-    const deleted = rows.map(
-      (row) => find.get(row[`${prefix}_id`]) as { kind: string; fields: string } | undefined,
-    )
-    deleted.forEach((record, index) => {
-      if (!record) return
-      const { nameField } = kinds.get(record.kind)!
-      rows[index]![`${prefix}_name`] = deletedName(JSON.parse(record.fields)[nameField!])
-    })
-    return deleted.some(Boolean)
+    let hasChanged = false
+    for (const row of rows) {
+      const deleted = findDeleted.get(row[`${prefix}_id`]) as { kind: string; fields: string } | undefined
+      if (!deleted) continue
+      const { nameField } = kinds.get(deleted.kind)!
+      row[`${prefix}_name`] = deletedName(JSON.parse(deleted.fields)[nameField!])
+      hasChanged = true
+    }
+    return hasChanged
   })
 }
 

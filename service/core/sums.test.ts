@@ -29,8 +29,8 @@ test('sums are grouped by a field or a period, and count only the matching rows 
   const waiting = add('2026-03-02', 1000, { account_id: 5, category_id: rent })
   book.db.prepare('update records set audit_status = 1 where id = ?').run(waiting)
 
-  const sums = (by: Parameters<typeof book.sumsBy>[1], where = {}) =>
-    book.sumsBy(bill, by as 'date', { where }, 'money').map(({ of, money }) => [of, money])
+  const sums = (by: Parameters<typeof book.sumApprovedBy>[1], where = {}) =>
+    book.sumApprovedBy(bill, by as 'date', { where }, 'money').map(({ groupKey, money }) => [groupKey, money])
   expect(sums('year')).toEqual([
     ['2025', 100],
     ['2026', 60.3],
@@ -47,10 +47,10 @@ test('sums are grouped by a field or a period, and count only the matching rows 
     [5, 150.1],
     [6, 10],
   ])
-  expect(book.sumsBy(bill, 'category_id', {}, 'money')).toEqual([
-    { of: food, name: '饮食', money: 110.1 },
-    { of: rent, name: '房租', money: 50 },
-    { of: 0, name: '', money: 0.2 },
+  expect(book.sumApprovedBy(bill, 'category_id', {}, 'money')).toEqual([
+    { groupKey: food, name: '饮食', money: 110.1 },
+    { groupKey: rent, name: '房租', money: 50 },
+    { groupKey: 0, name: '', money: 0.2 },
   ])
   expect(book.totals(bill, { where: { category_id: [food, rent], audit_status: 3 } }, 'money')).toMatchObject(
     {
@@ -58,5 +58,5 @@ test('sums are grouped by a field or a period, and count only the matching rows 
       money: 160.1,
     },
   )
-  expect(() => book.sumsBy(bill, 'category_id', {}, 'payee_id')).toThrow('no payee_id')
+  expect(() => book.sumApprovedBy(bill, 'category_id', {}, 'payee_id')).toThrow('no payee_id')
 })

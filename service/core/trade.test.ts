@@ -249,7 +249,7 @@ test('records that belong to an order are approved, deleted and restored with it
   const sold = book.save(order, { lines: [{ product_id, count: 2 }] })
   const owe = (...debts: { id?: number; amount: number }[]) =>
     book
-      .setOwned(
+      .replaceOwned(
         book.get(order, sold.id),
         debt,
         debts.map((each) => ({ ...each, payee_id })),
@@ -306,12 +306,12 @@ test('parts of an order are saved one by one, with the status, locks and visibil
 
   // The whole list can be saved at once: parts keep their ids, and missing ones are deleted for good.
   const parts = [{ product_id, count: 4 }, { id: `${second.id}` }]
-  const [third, same] = book.setOwned(book.get(order, sold.id), packing, parts) as [
+  const [third, same] = book.replaceOwned(book.get(order, sold.id), packing, parts) as [
     { id: number },
     typeof second,
   ]
   expect([same.id, same.count, packed()]).toEqual([second.id, 3, 7])
-  expect(book.find(packing, first.id, true)).toBeUndefined()
+  expect(book.find(packing, first.id, { includeDeleted: true })).toBeUndefined()
   book.remove(packing, third.id)
   book.remove(order, sold.id)
   expect([packed(), refusalOf(() => pack({ count: 1 }, second.id))]).toEqual([0, '数据不存在或已被删除'])
@@ -351,7 +351,7 @@ test('a draft has no effects and needs no approval', () => {
   const user_list = [{ user_id: chief, user_name: '', audit_user_group_id: 0 }]
   book.save(auditSetting, { workflow_type: 951, audit_mode: 1, audit_user_list: user_list })
   const { id: product_id } = book.save(product, { product_name: '花盆' })
-  const draft = book.save(order, { lines: [{ product_id, count: 2 }] }, 0, { draft: true })
+  const draft = book.create(order, { lines: [{ product_id, count: 2 }] }, { draft: true })
   expect([draft.audit_status, balance(book, 'test.reserved').quantity]).toEqual([0, 0])
   expect(book.query('select * from awaited')).toEqual([])
   expect(book.save(order, {}, draft.id).audit_status).toBe(1)

@@ -145,7 +145,7 @@ test('records that reference hidden items are hidden in lists, sums, balances an
     balance(restricted, 'account', { item: cash }).amount,
     balance(restricted, 'account').amount,
   ]).toEqual([20, 20])
-  expect(balance(restricted.unrestricted, 'account').amount).toBe(30)
+  expect(balance(restricted.withHiddenRecords, 'account').amount).toBe(30)
   expect(listEffects(restricted, 'account', { page: {} }).rows.map(({ amount }) => amount)).toEqual([10])
 })
 
@@ -213,7 +213,7 @@ test('rejects changes of a record that has changed since the user opened it', ()
   const changes: ((book: Book) => unknown)[] = [
     (book) => book.save(bill, { detail: '旧' }, id),
     (book) => book.patch(bill, id, { detail: '旧' }),
-    (book) => book.setOwned(book.get(bill, id), bill, []),
+    (book) => book.replaceOwned(book.get(bill, id), bill, []),
     (book) => book.addOwned(book.get(bill, id), bill, {}),
     (book) => book.remove(bill, id),
   ]

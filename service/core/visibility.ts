@@ -1,3 +1,4 @@
+import { scopeModes } from '../../src/shared/users'
 import type { Book } from './book'
 import { sql, type Db } from './database'
 import { jsonValue, type Field } from './fields'
@@ -21,7 +22,7 @@ export type ScopeClass = keyof typeof scopeClasses
 
 /** What a sub-account may work with in one book. */
 export interface Scope {
-  /** `mode` 1: only these items; 2: all but these items. A class without items isn't restricted. */
+  /** `mode` is a code from `scopeModes`: only these items, or all but these items. A class without items isn't restricted. */
   classes: Partial<Record<ScopeClass, { mode: number; items: { data_id: number; data_name: string }[] }>>
   /** 1: records without a project are hidden. */
   is_restrict_project_data: number
@@ -101,12 +102,12 @@ export function visibilityOf(book: Book, scope: Scope | undefined): Visibility |
   const classes = (Object.keys(scopeClasses) as ScopeClass[]).filter(
     (name) => scope.classes[name]?.items.length,
   )
-  const byProject = scope.is_restrict_project_data === 1
-  const byDepartment = scope.is_restrict_department_data === 1
-  if (!classes.length && !byProject && !byDepartment) return
+  const hidesWithoutProject = scope.is_restrict_project_data === 1
+  const hidesWithoutDepartment = scope.is_restrict_department_data === 1
+  if (!classes.length && !hidesWithoutProject && !hidesWithoutDepartment) return
   const hiddenItems = [
     ...classes.flatMap((name) => hiddenItemsOf(book, name, scope.classes[name]!)),
-    ...(byDepartment || classes.includes('department') ? hiddenStaff(book, scope) : []),
+    ...(hidesWithoutDepartment || classes.includes('department') ? hiddenStaff(book, scope) : []),
   ]
   const references = classes.map(referencesTo)
   const isUsed = (table: HiddenTable) => hiddenItems.some((each) => each.in === table)
@@ -114,10 +115,9 @@ export function visibilityOf(book: Book, scope: Scope | undefined): Visibility |
     isStaffRecord ? [`'${name}'`] : [],
   )
   const isStaffRecord = `kind in (${staffKinds.join()})`
+  const columns = new Set(['id', ...references.flatMap((each) => each.columns)])
   const conditions = [
-    ...[...new Set(['id', ...references.flatMap((each) => each.columns)])].map(
-      (name) => `coalesce(${name}, 0) not in ${hiddenIds()}`,
-    ),
+    ...[...columns].map((name) => `coalesce(${name}, 0) not in ${hiddenIds()}`),
     ...new Set(references.flatMap((each) => each.rows)),
     ...(isUsed('hidden_handlers') ? [`coalesce(sponsor_id, 0) not in ${hiddenIds('hidden_handlers')}`] : []),
     ...(isUsed('hidden_staff')
@@ -125,8 +125,9 @@ export function visibilityOf(book: Book, scope: Scope | undefined): Visibility |
           `(coalesce(employee_id, 0) not in ${hiddenIds('hidden_staff')} or department_id > 0 or not ${isStaffRecord})`,
         ]
       : []),
-    ...(byProject ? ['(project_id is null or project_id <> 0)'] : []),
-    ...(byDepartment ? [`(department_id is null or department_id <> 0 or ${isStaffRecord})`] : []),
+    // Kinds without the field have null in its column. They stay visible.
+    ...(hidesWithoutProject ? ['(project_id is null or project_id <> 0)'] : []),
+    ...(hidesWithoutDepartment ? [`(department_id is null or department_id <> 0 or ${isStaffRecord})`] : []),
   ]
   return {
     // The slowest test comes last: SQLite evaluates it only for records that the others hide.
@@ -180,8 +181,9 @@ const idsOf = ({ items }: Restriction) => items.map(({ data_id }) => Number(data
 function hiddenItemsOf(book: Book, name: ScopeClass, restriction: Restriction): HiddenItems[] {
   const { kind, type } = { type: undefined, ...scopeClasses[name] }
   const ids = idsOf(restriction)
-  const isForbidden = restriction.mode === 2
+  const isForbidden = restriction.mode === scopeModes.forbidden
   const allBut = { book: book.id, but: ids }
+  // Only categories have levels.
   if (!type) return [isForbidden ? { in: 'hidden', ids } : { in: 'hidden', kind, ...allBut }]
   const chosen = new Set(ids)
   const all = sql(
@@ -192,10 +194,10 @@ function hiddenItemsOf(book: Book, name: ScopeClass, restriction: Restriction): 
   const branches = all.filter(({ id }) => chosen.has(id))
   const isBelow = ({ parent }: CategoryRow) => !!parent && branches.some(({ branch }) => branch === parent)
   const isAbove = ({ branch }: CategoryRow) => !!branch && branches.some(({ parent }) => parent === branch)
-  const isHidden = (item: CategoryRow) =>
-    isForbidden
-      ? chosen.has(item.id) || isBelow(item)
-      : !chosen.has(item.id) && !isBelow(item) && !isAbove(item)
+  const isHidden = (item: CategoryRow) => {
+    const isIncluded = chosen.has(item.id) || isBelow(item)
+    return isForbidden ? isIncluded : !isIncluded && !isAbove(item)
+  }
   return [
     { in: 'hidden', ids: all.filter(isHidden).map(({ id }) => id) },
     // Employees can handle bills, too.
@@ -210,21 +212,23 @@ function hiddenItemsOf(book: Book, name: ScopeClass, restriction: Restriction): 
  * their ids each time, because employees can change departments without getting a new id.
  */
 function hiddenStaff(book: Book, { classes, is_restrict_department_data }: Scope): HiddenItems[] {
-  const { mode, items } = classes.department ?? { mode: 2, items: [] }
-  const isListed = `department_id in (select value from json_each(@ids))`
-  const isHidden = mode === 2 || !items.length ? isListed : `not ${isListed}`
-  const ids = sql(
+  const { mode, items } = classes.department ?? { mode: scopeModes.forbidden, items: [] }
+  const hidesWithoutDepartment = is_restrict_department_data === 1
+  const isListed = `department_id in (select value from json_each(@departments))`
+  const isHidden = mode === scopeModes.forbidden || !items.length ? isListed : `not ${isListed}`
+  const employees = sql(
     book.db,
     `select id from records where book = @book and kind = 'employee'
-       and iif(coalesce(department_id, 0) = 0, @alone, ${isHidden})`,
+       and iif(coalesce(department_id, 0) = 0, @hidesWithoutDepartment, ${isHidden})`,
   )
     .pluck()
     .all({
       book: book.id,
-      ids: JSON.stringify(idsOf({ mode, items })),
-      alone: is_restrict_department_data === 1 ? 1 : 0,
+      departments: JSON.stringify(idsOf({ mode, items })),
+      hidesWithoutDepartment: hidesWithoutDepartment ? 1 : 0,
     }) as number[]
-  return [{ in: 'hidden_staff', ids: is_restrict_department_data === 1 ? [0, ...ids] : ids }]
+  // 0 hides staff records without an employee.
+  return [{ in: 'hidden_staff', ids: hidesWithoutDepartment ? [0, ...employees] : employees }]
 }
 
 /** SQL condition: a part of another record, such as the work on a task, is visible only if that record is. */

@@ -26,7 +26,7 @@ const onReplaced = () => {
 function serve(file: string, maxWalSize?: number) {
   const db = openDatabaseFile(file, (empty) => addUser(empty, '林青'))
   onTestFinished(() => void db.close())
-  return { db, close: guardDatabaseFile(db, onReplaced, maxWalSize) }
+  return { db, close: guardDatabaseFile(db, onReplaced, { maxWalSize }) }
 }
 
 let folder: string

@@ -24,6 +24,8 @@ function readHeaderBytes(handle: number): Buffer {
   const header = Buffer.alloc(100)
   return header.subarray(0, readSync(handle, header, 0, 100, 0))
 }
+/** Returns whether a file is a database of this service. Databases of older versions have no mark, and count as others. */
+export const hasBooksMark = (file: string) => signatureIn(readFileHeader(file)) >> 16 === booksMark
 const signatureIn = (header: Buffer) => (header.length === 100 ? header.readInt32BE(68) : 0)
 
 /**
@@ -73,8 +75,7 @@ const checksPerHour = 3_600_000 / checkInterval
 export function guardDatabaseFile(
   db: Db,
   onReplaced: () => never,
-  maxWalSize = 64_000_000,
-  path = db.name,
+  { maxWalSize = 64_000_000, path = db.name } = {},
 ): () => void {
   // The handle stays open until the end: on POSIX systems, closing any handle of a file releases SQLite's locks on it.
   const handle = openSync(db.name, 'r')
@@ -111,17 +112,16 @@ export function guardDatabaseFile(
       const signature = readSignature()
       const expected = db.pragma('application_id', { simple: true })
       // `expected` differs from `lastSignature` if another process that serves the same file has made a checkpoint.
-      isSameFile &&= (signature === lastSignature || signature === expected) && stat()?.ino === ino
+      const hasKnownSignature = signature === lastSignature || signature === expected
+      isSameFile &&= hasKnownSignature && stat()?.ino === ino
       lastSignature = signature
+
       const size = walSize(db.name)
       unchangedChecks = size === lastWalSize ? unchangedChecks + 1 : 0
       lastWalSize = size
-      const isCheckpointIncomplete = signature !== expected
-      if (
-        isSameFile &&
-        (isCheckpointIncomplete || size > maxWalSize || (size && unchangedChecks >= checksPerHour))
-      )
-        checkpoint()
+      const isIncomplete = signature !== expected // the last checkpoint didn't finish
+      const hasOldChanges = size > 0 && unchangedChecks >= checksPerHour
+      if (isSameFile && (isIncomplete || size > maxWalSize || hasOldChanges)) checkpoint()
     } catch {
       // For example a full disk, or a network drive that is unreachable for a moment. The next check tries again.
     }

@@ -3,10 +3,11 @@ import { type Account, account, chargeRule } from '../records/masterData/account
 
 /** Adds the sample payment accounts to a new book, and returns them. The first two are cash and bank. */
 export function createAccounts(book: Book): Account[] {
-  const rule = (charge_name: string, charge_rate: number, limits = {}) =>
+  const addChargeRule = (charge_name: string, charge_rate: number, limits = {}) =>
     book.save(chargeRule, { charge_name, charge_rate, user_name: book.actor.user.name, ...limits }).id
-  const code = rule('收款码', 0.38)
-  const card = rule('刷卡机', 0.6, { is_advance: 1, min_amount: 0.5, max_amount: 80 })
+  const codeRule = addChargeRule('收款码', 0.38)
+  // `is_advance` adds a minimum and a maximum.
+  const cardRule = addChargeRule('刷卡机', 0.6, { is_advance: 1, min_amount: 0.5, max_amount: 80 })
   return [
     book.patch(account, book.first(account)!.id, { initial_balance: 3000 }),
     ...[
@@ -16,9 +17,9 @@ export function createAccounts(book: Book): Account[] {
         bank: '城东支行',
         account_name: '青禾商贸有限公司',
       },
-      { paytype_name: '微信', initial_balance: 5200, charge_id: code },
-      { paytype_name: '支付宝', initial_balance: 2600, charge_id: code },
-      { paytype_name: '银行卡', initial_balance: 12000, charge_id: card },
+      { paytype_name: '微信', initial_balance: 5200, charge_id: codeRule },
+      { paytype_name: '支付宝', initial_balance: 2600, charge_id: codeRule },
+      { paytype_name: '银行卡', initial_balance: 12000, charge_id: cardRule },
     ].map((each, index) => book.save(account, { ...each, sort_id: index + 2 })),
   ]
 }
@@ -30,7 +31,8 @@ export function createAccounts(book: Book): Account[] {
 export function calculateChargeFields(book: Book, { charge_id }: Account, receivedAmount: number) {
   const rule = book.find(chargeRule, charge_id)
   if (!rule) return {}
-  const { charge_rate, min_amount, max_amount } = rule
-  const charge = Math.max(min_amount, Math.min(max_amount || Infinity, (receivedAmount * charge_rate) / 100))
+  const { charge_rate: percent, min_amount, max_amount } = rule
+  const maxCharge = max_amount || Infinity
+  const charge = Math.max(min_amount, Math.min(maxCharge, (receivedAmount * percent) / 100))
   return { charge_id, charge_amount: round(charge) }
 }

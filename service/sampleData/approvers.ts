@@ -1,11 +1,12 @@
+import { auditModes, auditScopes, requiredApprovers } from '../../src/shared/approvals'
 import { type Book, type StoredRecord, type User, auditSetting } from '../core'
 import type { department } from '../records/masterData/staff'
 
 type Department = StoredRecord<(typeof department)['shape']>
 
 /**
- * Makes a user the only approver of a department's records. Adds one approval setting for each kind of record in
- * `approvalCodes`. Has no effect for a kind that already has an approval setting in this book.
+ * Makes a user the only approver of a department's records of some kinds. Replaces the former approval settings of these
+ * kinds.
  * - `approvalCodes`: the `approvalCode` of each kind.
  */
 export function setDepartmentApprover(
@@ -17,15 +18,15 @@ export function setDepartmentApprover(
   for (const workflow_type of approvalCodes)
     book.save(auditSetting, {
       workflow_type,
-      is_one_approve: 1,
-      audit_mode: 2,
-      audit_type: 1,
+      is_one_approve: requiredApprovers.one,
+      audit_mode: auditModes.separate,
+      audit_type: auditScopes.department,
       dept_audit_user_list: [
         {
           item_id,
           item_name,
           user_list: [{ user_id, user_name, audit_user_group_id: 0 }],
-          is_one_approve: 1,
+          is_one_approve: requiredApprovers.one,
           is_audit_by_group: 0,
           audit_in_order: 0,
         },

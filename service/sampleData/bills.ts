@@ -1,3 +1,4 @@
+import { counterpartyStatuses } from '../../src/shared/counterparties'
 import { transfer } from '../records/masterData/accounts'
 import { expenditure, income } from '../records/money/bills'
 import { category } from '../records/masterData/categories'
@@ -36,7 +37,10 @@ export function seedBills({ administrator, daysAgo, bookOn }: SeedContext): void
   const start = bookOn(daysAgo(150))
   const accounts = createAccounts(start)
   const parties = (customer_type_name: string) =>
-    start.all(counterparty, { where: { customer_type_name, status: 1 }, order: 'id' })
+    start.all(counterparty, {
+      where: { customer_type_name, status: counterpartyStatuses.active },
+      order: 'id',
+    })
   const [buyers, sellers] = [parties('客户'), parties('供应商')]
   const marketing = start.first(department, { department_name: '市场部' })!
   const handler = start.first(category, { category_type: 'sponsor' })!
@@ -47,34 +51,32 @@ export function seedBills({ administrator, daysAgo, bookOn }: SeedContext): void
   let state = 20
   const random = () => (state = (state * 48271) % 2147483647) / 2147483647
   const pickOne = <T>(list: readonly T[]): T => list[Math.floor(random() * list.length)]!
+  /** Returns the fields of a bill with a random amount, account and counterparty. */
   const bill = (
     kind: typeof income,
     book = start,
-    [name, low, high, detail]: readonly [string, number, number, string],
+    [category_name, minAmount, maxAmount, detail]: readonly [string, number, number, string],
   ) => {
-    const type = kind === income ? 'incometype' : 'expendituretype'
-    const { id, branch_id } = book.first(category, { category_type: type, category_name: name })!
-    const levels = book.all(category, { where: { category_type: type, parent_id: branch_id } })
+    const category_type = kind === income ? 'incometype' : 'expendituretype'
+    const { id: category_id, branch_id } = book.first(category, { category_type, category_name })!
+    const subcategories = book.all(category, { where: { category_type, parent_id: branch_id } })
     const [anyAccount, bank] = [pickOne(accounts), accounts[1]!]
     // Large amounts are paid through the bank.
-    const through = high > (kind === income ? 10000 : 1000) ? bank : anyAccount
+    const account = maxAmount > (kind === income ? 10000 : 1000) ? bank : anyAccount
     const party = pickOne(kind === income ? buyers : sellers)
-    const date = book.actor.now.slice(0, 10)
-    const money = Math.round((low + random() * (high - low)) * 10) / 10
-    const charge = kind === income ? calculateChargeFields(book, through, money) : {}
-    const amount = { money, date, detail, ...charge }
-    const level = levels[Math.trunc(money) % levels.length]
-    const place = {
-      category_id: id,
-      category_name: name,
-      category_id2: level?.id ?? 0,
-      category_name2: level?.category_name ?? '',
-    }
-    const account = { paytype_id: through.id, paytype_name: through.paytype_name }
+    const money = Math.round((minAmount + random() * (maxAmount - minAmount)) * 10) / 10
+    const subcategory = subcategories[Math.trunc(money) % subcategories.length]
     return {
-      ...amount,
-      ...place,
-      ...account,
+      money,
+      date: book.actor.now.slice(0, 10),
+      detail,
+      ...(kind === income && calculateChargeFields(book, account, money)),
+      category_id,
+      category_name,
+      category_id2: subcategory?.id ?? 0,
+      category_name2: subcategory?.category_name ?? '',
+      paytype_id: account.id,
+      paytype_name: account.paytype_name,
       ...sponsor,
       payee_id: party.id,
       payee_name: party.customer_name,
@@ -85,21 +87,22 @@ export function seedBills({ administrator, daysAgo, bookOn }: SeedContext): void
     const book = bookOn(daysAgo(ago))
     if (ago === 0 || random() < 0.75) book.save(income, bill(income, book, pickOne(incomes)))
     if (ago === 0 || random() < 0.55) book.save(expenditure, bill(expenditure, book, pickOne(expenses)))
-    const moved = transfers.find(([when]) => when === ago)
-    if (moved) {
-      const [, from, to, amount, charge_amount, remark] = moved
-      const [{ id: paytype_id, paytype_name }, target] = [accounts[from]!, accounts[to]!]
-      const into = { transfer_paytype_id: target.id, transfer_paytype_name: target.paytype_name }
+    const transferOfDay = transfers.find(([transferAgo]) => transferAgo === ago)
+    if (transferOfDay) {
+      const [, sourceIndex, targetIndex, amount, charge_amount, remark] = transferOfDay
+      const [source, target] = [accounts[sourceIndex]!, accounts[targetIndex]!]
       book.save(transfer, {
-        paytype_id,
-        paytype_name,
-        ...into,
+        paytype_id: source.id,
+        paytype_name: source.paytype_name,
+        transfer_paytype_id: target.id,
+        transfer_paytype_name: target.paytype_name,
         amount,
         charge_amount,
         date: daysAgo(ago),
         remark,
       })
     }
+    // Rent and wages are paid on the fifth of each month.
     if (daysAgo(ago).endsWith('-05')) {
       book.save(expenditure, bill(expenditure, book, ['房租水电', 4200, 4600, '店面房租和水电']))
       book.save(expenditure, bill(expenditure, book, ['工资', 18500, 19500, '上月工资']))

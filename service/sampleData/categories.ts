@@ -1,3 +1,4 @@
+import { auditStatuses } from '../../src/shared/approvals'
 import { income } from '../records/money/bills'
 import { customField } from '../records/masterData/customFields'
 import { category, tag } from '../records/masterData/categories'
@@ -24,7 +25,7 @@ export function seedCategoryLevels({ daysAgo, bookOn }: SeedContext): void {
       start.save(category, {
         category_type,
         category_name: name,
-        parent_id: branch_id,
+        parent_id: branch_id, // subcategories reference this number of a category, not its id
         sort_id: index + 1,
       }),
     )
@@ -37,11 +38,13 @@ export function seedCategories({ daysAgo, bookOn }: SeedContext): void {
   tags.forEach((title, index) => start.save(tag, { title, sort_id: index + 1 }))
   const [receipt] = fields.map((field, index) => start.save(customField, { ...field, sort_id: index + 1 }))
 
-  start.all(income, { where: { audit_status: 3 }, order: '-date', limit: 3 }).forEach((bill, index) => {
-    const number = `${bill.date.slice(0, 4)}-${String(318 - index).padStart(4, '0')}`
-    bookOn(bill.date).patch(income, bill.id, {
-      tags: tags[index % 2]!,
-      answers: { [`cf_${receipt!.id}`]: number },
+  start
+    .all(income, { where: { audit_status: auditStatuses.approved }, order: '-date', limit: 3 })
+    .forEach((bill, index) => {
+      const number = `${bill.date.slice(0, 4)}-${String(318 - index).padStart(4, '0')}`
+      bookOn(bill.date).patch(income, bill.id, {
+        tags: tags[index % 2]!,
+        answers: { [`cf_${receipt!.id}`]: number },
+      })
     })
-  })
 }

@@ -1,3 +1,5 @@
+import { counterpartyStatuses } from '../../src/shared/counterparties'
+import { creditPeriodRules } from '../../src/shared/debts'
 import { category } from '../records/masterData/categories'
 import { counterparty, subUnit } from '../records/masterData/counterparties'
 import type { SeedContext } from './'
@@ -14,7 +16,7 @@ const customers: Row[] = [
     '方老师',
     '重点',
     {
-      receivable_account_period_rule: 2,
+      receivable_account_period_rule: creditPeriodRules.fixedDay,
       receivable_account_period_rule2: 25,
       receivable_account_period_min: 15,
       receivable_postpone_non_working_days: 1,
@@ -30,7 +32,7 @@ const customers: Row[] = [
   ['松果摄影', '宋果', '普通'],
   ['蓝湾健身', '蓝一鸣', '普通'],
   ['拾光家居', '石光', '普通'],
-  ['老街理发店', '街叔', '普通', { status: 2, remark: '已搬走' }],
+  ['老街理发店', '街叔', '普通', { status: counterpartyStatuses.disabled, remark: '已搬走' }],
 ]
 
 const suppliers: Row[] = [
@@ -46,13 +48,18 @@ const suppliers: Row[] = [
       bank_account: '6222000000000000001',
     },
   ],
-  ['通达物流', '马达', '重点', { payable_account_period_rule: 2, payable_account_period_rule2: 10 }],
+  [
+    '通达物流',
+    '马达',
+    '重点',
+    { payable_account_period_rule: creditPeriodRules.fixedDay, payable_account_period_rule2: 10 },
+  ],
   ['嘉禾包装', '田禾', '普通'],
   ['星河印刷', '邢河', '普通'],
   ['彩虹颜料', '洪彩', '普通'],
   ['稳固货架', '文固', '普通'],
   ['安达快递', '安然', '普通'],
-  ['旧城木器', '舒诚', '普通', { status: 2, remark: '已停产' }],
+  ['旧城木器', '舒诚', '普通', { status: counterpartyStatuses.disabled, remark: '已停产' }],
 ]
 
 const subUnits: Record<string, string[]> = {
@@ -79,10 +86,10 @@ export function seedCounterparties({ daysAgo, bookOn }: SeedContext): void {
         contact_man,
         mobile: `1390000${tag === '客户' ? 1 : 2}0${String(index + 1).padStart(2, '0')}`,
         sort_id: index + 1,
-        status: 1,
+        status: counterpartyStatuses.active,
         ...portal,
       }
-      const { id } = book.save(counterparty, fields, 0, { serverOnly })
+      const { id } = book.create(counterparty, fields, { serverOnly })
       subUnits[customer_name]?.forEach((project_name, place) =>
         book.save(subUnit, { payee_id: id, project_name, status: 1, sort_id: place + 1 }),
       )

@@ -1,6 +1,7 @@
 import type { Context } from '../actions'
 import {
   Book,
+  companiesBookId,
   company as companies,
   rightsFor,
   openDatabase,
@@ -107,26 +108,18 @@ export function fillBooks(db: Db, now: string, seeders: Seeder[] = getDemoSeeder
     const { name: user_name, password } = signIn.administrator
     const administrator = createCompany(
       db,
-      { company_name: '青禾商贸有限公司', user_name, real_name: '林青', password: sessions.digest(password) },
+      {
+        company_name: '青禾商贸有限公司',
+        user_name,
+        real_name: '林青',
+        password: sessions.digest(password),
+      },
       `${daysAgo(150)} 08:00:00`,
     )
     const { company, user: person } = administrator
     // Goods are delivered and received in steps of their own, after the sale or purchase.
-    new Book(db, 0, company.actor).patch(companies, company.id, { inventory_in_out: 1 })
-    const clerk = company.save(user, {
-      user_name: signIn.clerk.name,
-      real_name: '周禾',
-      role_name: '出纳',
-      book_id: person.book_id,
-      is_date_today: 1,
-      rights: {
-        [person.book_id]: {
-          ...rightsFor(['income_list', 'expenditure_list'], ['show', 'view', 'add', 'edit']),
-          ...rightsFor(['customer_list', 'payment_account', 'project_list'], ['show', 'view']),
-        },
-      },
-    })
-    sessions.setPassword(db, clerk.id, sessions.digest(signIn.clerk.password))
+    new Book(db, companiesBookId, company.actor).patch(companies, company.id, { inventory_in_out: 1 })
+    addClerk(company, person.book_id)
 
     const bookOn = (date: string) =>
       new Book(db, person.book_id, { ...company.actor, now: limitToNow(`${date} 10:30:00`) })
@@ -140,6 +133,24 @@ export function fillBooks(db: Db, now: string, seeders: Seeder[] = getDemoSeeder
     const context = { administrator, daysAgo, pastTime, bookOn, contextOn, callAction }
     for (const seed of [...companySeeders, ...seeders]) seed(context)
   })
+}
+
+/** Adds the user `signIn.clerk`, who may enter bills in one account book. */
+function addClerk(company: Book, book_id: number): void {
+  const clerk = company.save(user, {
+    user_name: signIn.clerk.name,
+    real_name: '周禾',
+    role_name: '出纳',
+    book_id,
+    is_date_today: 1,
+    rights: {
+      [book_id]: {
+        ...rightsFor(['income_list', 'expenditure_list'], ['show', 'view', 'add', 'edit']),
+        ...rightsFor(['customer_list', 'payment_account', 'project_list'], ['show', 'view']),
+      },
+    },
+  })
+  sessions.setPassword(company.db, clerk.id, sessions.digest(signIn.clerk.password))
 }
 
 const copies = new Map<string, Buffer>()

@@ -1,3 +1,4 @@
+import { projectStatuses } from '../../src/shared/projects'
 import { expenditure, income } from '../records/money/bills'
 import { project } from '../records/masterData/projects'
 import { employee } from '../records/masterData/staff'
@@ -13,7 +14,7 @@ const projects: [name: string, director: string, begin: number, end: number, pay
     ['南山小学美术节', '江晚', 20, -30, '南山小学'],
     ['花艺市集', '江晚', 30, -15, '海棠花艺'],
     ['线上商城', '谢舟', 140, -225, ''],
-    ['门店翻新', '林青', 130, 70, '稳固货架', { status: 2 }],
+    ['门店翻新', '林青', 130, 70, '稳固货架', { status: projectStatuses.completed }],
     ['校园快闪店', '叶知秋', 120, 60, '', { is_enabled: 0, remark: '场地没有谈成' }],
   ]
 

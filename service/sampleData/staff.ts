@@ -1,3 +1,4 @@
+import { employeeStatuses } from '../../src/shared/staff'
 import { department, employee } from '../records/masterData/staff'
 import type { SeedContext } from './'
 
@@ -17,7 +18,7 @@ export function seedStaff({ daysAgo, bookOn }: SeedContext): void {
       book.save(employee, {
         real_name,
         sex,
-        status: left ? 2 : 1,
+        status: left ? employeeStatuses.left : employeeStatuses.employed,
         department_id,
         mobile: `1370000${String(++number).padStart(4, '0')}`,
         entry_time: daysAgo(150 + 90 * number),

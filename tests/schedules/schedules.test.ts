@@ -1,10 +1,10 @@
 import type { Page } from '@playwright/test'
-import { keepDay } from '../../service/due'
+import { runDailyJobs } from '../../service/due'
 import { type App, button, enter, expect, expectChecks, test, today, typeAmount } from '../app'
 
 /** Runs the scheduled jobs of a day. */
 const runJobs = (app: App, day: string) =>
-  keepDay({ db: app.db, today: day, now: `${day} 00:00:05`, log: console.error })
+  runDailyJobs({ db: app.db, today: day, now: `${day} 00:00:05`, log: console.error })
 
 /** Selects a day in the current year with the date picker of a row. */
 async function pickDay(page: Page, row: string, month: string, day: string) {

@@ -1,3 +1,5 @@
+import { accountFlows } from '../../../src/shared/moneyFlows'
+import { balanceChanges } from '../../../src/shared/accounts'
 import { type Actions, actionWithRight } from '../../actions'
 import {
   type Book,
@@ -9,7 +11,7 @@ import {
   formatAmount,
   formatAmounts,
 } from '../../core'
-import { account, flowNamesByCode, transfer } from '../../records/masterData/accounts'
+import { account, flowNamesByCode, transfer, earnedOrSpentSql } from '../../records/masterData/accounts'
 
 export const FinanceService = {
   SavePayTypeTransfer: actionWithRight(
@@ -33,7 +35,7 @@ export const FinanceService = {
   GetPayTypeTransferInfo: actionWithRight(
     ['total_flow.show', 'payment_account.show'],
     ({ transferId }, { book }) => ({
-      PayTypeTransferInfo: toTransferReply(book, book.get(transfer, transferId, true)),
+      PayTypeTransferInfo: toTransferReply(book, book.get(transfer, transferId, { includeDeleted: true })),
     }),
   ),
 
@@ -46,18 +48,17 @@ export const FinanceService = {
     'payment_account.balanceset',
     ({ paytype_id, op_type, amount }, { book }) => {
       const { id, initial_balance } = book.get(account, paytype_id)
-      const change = Number(amount)
-      if (!(change > 0)) refuse('请输入金额')
-      book.patchAsUser(account, id, {
-        initial_balance: initial_balance + (op_type === '1' ? change : -change),
-      })
+      const enteredAmount = Number(amount)
+      if (!(enteredAmount > 0)) refuse('请输入金额')
+      const change = op_type === String(balanceChanges.increase) ? enteredAmount : -enteredAmount
+      book.patchAsUser(account, id, { initial_balance: initial_balance + change })
     },
   ),
 
   GetPayTypeFinanceFlow: actionWithRight('payment_account.show', (fields, { book }) => {
-    const item = Number(fields.paytype_id) || 0
+    const accountId = Number(fields.paytype_id) || 0
     const { rows, count } = listEffects(book, 'account', {
-      item,
+      item: accountId,
       order: sortOrders[Number(fields.sort)],
       page: fields,
     })
@@ -71,7 +72,7 @@ export const FinanceService = {
         amount: formatAmount(amount),
       })),
       RecordCount: count,
-      ...accountTotals(book, item),
+      ...accountTotals(book, accountId),
     }
   }),
 
@@ -85,11 +86,11 @@ export const FinanceService = {
         page: fields,
       })
       return {
-        ChangeList: rows.map(({ item, flow, operation, charge, time, record, ...sums }) => ({
-          paytype_name: book.find(account, item, true)?.paytype_name,
+        ChangeList: rows.map(({ item: accountId, flow, operation, charge, time, record, ...sums }) => ({
+          paytype_name: book.find(account, accountId, { includeDeleted: true })?.paytype_name,
           flow_type: flow,
           flow_type_cn: flowNamesByCode[flow],
-          op_type_cn: flow === 11 && operation !== '删除' ? (sums.amount > 0 ? '增加' : '减少') : operation,
+          op_type_cn: operationTitle(flow, operation, sums.amount),
           amount: formatAmount(sums.amount),
           charge_amount: formatAmount(charge),
           balance: formatAmount(sums.balance),
@@ -103,18 +104,26 @@ export const FinanceService = {
   ),
 } satisfies Actions
 
+/** Returns what has changed a balance. For the opening balance of an account, this is whether it was raised or reduced. */
+function operationTitle(flow: number, operation: string, amount: number): string {
+  if (flow !== accountFlows.openingBalance || operation === '删除') return operation
+  return amount > 0 ? '增加' : '减少'
+}
+
 type Transfer = StoredRecord<(typeof transfer)['shape']>
-const isAccountHidden = (book: Book, id: number) => book.isRestricted && !book.find(account, id, true)
+const isAccountHidden = (book: Book, id: number) =>
+  book.isRestricted && !book.find(account, id, { includeDeleted: true })
 
 /** Converts a transfer into its reply. Hides the name of an account that the user can't see. */
 function toTransferReply(book: Book, record: Transfer) {
-  const [isSourceHidden, isTargetHidden] = [record.paytype_id, record.transfer_paytype_id].map((id) =>
-    isAccountHidden(book, id),
-  )
+  const { paytype_id: sourceId, transfer_paytype_id: targetId } = record
   return toReply(transfer, {
     ...record,
-    ...(isSourceHidden && { paytype_id: 0, paytype_name: hiddenAccountName }),
-    ...(isTargetHidden && { transfer_paytype_id: 0, transfer_paytype_name: hiddenAccountName }),
+    ...(isAccountHidden(book, sourceId) && { paytype_id: 0, paytype_name: hiddenAccountName }),
+    ...(isAccountHidden(book, targetId) && {
+      transfer_paytype_id: 0,
+      transfer_paytype_name: hiddenAccountName,
+    }),
   })
 }
 const hiddenAccountName = '其他账户'
@@ -122,7 +131,9 @@ const hiddenAccountName = '其他账户'
 /** Refuses to change or delete a transfer if the user can't see both accounts, since it would change both balances. */
 function requireVisibleAccounts(book: Book, id: string | undefined, operation: string): void {
   const record = book.find(transfer, id)
-  if (record && [record.paytype_id, record.transfer_paytype_id].some((id) => isAccountHidden(book, id)))
+  if (!record) return
+  const { paytype_id: sourceId, transfer_paytype_id: targetId } = record
+  if (isAccountHidden(book, sourceId) || isAccountHidden(book, targetId))
     refuse(`该转账涉及您无权查看的账户,不能${operation}`)
 }
 
@@ -132,17 +143,17 @@ const sortOrders: Record<number, '-record' | 'date' | '-date'> = { 1: '-record',
  * Returns an account's current balance and its totals by direction. The totals leave out the initial balance, count refunds
  * by their actual direction, and handling charges as expenses.
  */
-function accountTotals(book: Book, item: number) {
+function accountTotals(book: Book, accountId: number) {
   type Name = 'amount_balance' | `total_amount_${'income' | 'expenditure' | 'inflow' | 'outflow'}`
   const [sums] = book.query<Record<Name, number>>(
     `select
        yuan(total(amount - charge)) as amount_balance,
-       yuan(total(amount) filter (where flow < 9 and amount > 0)) as total_amount_income,
-       yuan(total(charge) - total(amount) filter (where flow < 9 and amount < 0)) as total_amount_expenditure,
-       yuan(total(amount) filter (where flow = 9)) as total_amount_inflow,
-       yuan(total(-amount) filter (where flow = 10)) as total_amount_outflow
-     from effects where book = @book and ledger = 'account' and item = @item`,
-    { item },
+       yuan(total(amount) filter (where ${earnedOrSpentSql} and amount > 0)) as total_amount_income,
+       yuan(total(charge) - total(amount) filter (where ${earnedOrSpentSql} and amount < 0)) as total_amount_expenditure,
+       yuan(total(amount) filter (where flow = ${accountFlows.transferIn})) as total_amount_inflow,
+       yuan(total(-amount) filter (where flow = ${accountFlows.transferOut})) as total_amount_outflow
+     from effects where book = @book and ledger = 'account' and item = @accountId`,
+    { accountId },
   )
   return formatAmounts(sums!)
 }

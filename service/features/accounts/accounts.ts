@@ -1,3 +1,4 @@
+import { accountFlows } from '../../../src/shared/moneyFlows'
 import { type Actions, signedInAction, actionWithRight } from '../../actions'
 import {
   type Book,
@@ -46,11 +47,17 @@ export const FinanceService = {
   }),
 
   SavePayType: actionWithRight('payment_account.add', (fields, { book }) => {
-    const { category_id = 0, category_name: paytype_name, sort_id, bank, account_name, bank_account } = fields
-    const details = { paytype_name, sort_id, bank, account_name, bank_account }
+    // The form sends an account with the field names of a category.
+    const { category_id: accountId = 0, category_name: paytype_name } = fields
+    const { sort_id, bank, account_name, bank_account } = fields
     // The initial balance of an existing account is changed by `SavePayTypeBalance`.
-    const initial_balance = Number(category_id) > 0 ? undefined : fields.balance
-    return { id: book.save(account, { ...details, initial_balance }, category_id).id }
+    const initial_balance = Number(accountId) > 0 ? undefined : fields.balance
+    const saved = book.save(
+      account,
+      { paytype_name, sort_id, bank, account_name, bank_account, initial_balance },
+      accountId,
+    )
+    return { id: saved.id }
   }),
 
   GetPayTypeChargeList: signedInAction((fields, { book }) => {
@@ -60,13 +67,9 @@ export const FinanceService = {
 
   GetPayTypeChargeInfo: signedInAction(({ charge_id }, { book, hasRight }) => {
     const rule = book.get(chargeRule, charge_id)
-    const action_list = allowedActions(
-      book,
-      chargeRule,
-      rule,
-      () => hasRight('payment_account.add'),
-      'payment_account',
-    )
+    // Users who can add accounts can also change and delete charge rules.
+    const canChangeRules = () => hasRight('payment_account.add')
+    const action_list = allowedActions(book, chargeRule, rule, canChangeRules, 'payment_account')
     return { PayTypeChargeInfo: { ...toReply(chargeRule, rule), action_list } }
   }),
 
@@ -93,6 +96,7 @@ export const FinanceService = {
 
 /** Sums of one type of movement in one account: incoming, outgoing (below 0) and handling charges. */
 interface AccountMovement {
+  /** Id of the account. */
   item: number
   flow: number
   incoming: number
@@ -137,7 +141,7 @@ function sumHiddenTransfers(book: Book, fields: RequestFields): TransferTotals {
   const [sums] = book.query<TransferTotals>(
     `select yuan(total(max(moved, 0))) as total_transfer_in_amount,
        yuan(-total(min(moved, 0))) as total_transfer_out_amount
-     from (select sum(amount) as moved ${from} and flow in (9, 10) group by record)`,
+     from (select sum(amount) as moved ${from} and flow in (${accountFlows.transferIn}, ${accountFlows.transferOut}) group by record)`,
     values,
   )
   return sums!
@@ -148,34 +152,35 @@ const movementsBalance = (movements: AccountMovement[]) =>
 
 /** Calculates the income and expenses over all accounts. Bills below 0 count on the other side. */
 function calculateFlowTotals(movements: AccountMovement[], transfers: TransferTotals) {
-  const totalsOfFlow = (flow: number, sign: 1 | -1) => {
-    const ofFlow = movements.filter((movement) => movement.flow === flow)
-    const incoming = ofFlow.reduce((sum, movement) => sum + movement.incoming, 0)
-    const outgoing = ofFlow.reduce((sum, movement) => sum + movement.outgoing, 0)
-    return sign > 0 ? { plus: incoming, minus: outgoing } : { plus: -outgoing, minus: -incoming }
+  /** Sums a type of movement: `plus` the bills above 0, `minus` those below 0, such as refunds. */
+  const totalsOfFlow = (flow: number, side: 'income' | 'expense') => {
+    const movementsOfFlow = movements.filter((movement) => movement.flow === flow)
+    const incoming = movementsOfFlow.reduce((sum, movement) => sum + movement.incoming, 0)
+    const outgoing = movementsOfFlow.reduce((sum, movement) => sum + movement.outgoing, 0)
+    return side === 'income' ? { plus: incoming, minus: outgoing } : { plus: -outgoing, minus: -incoming }
   }
   const inflows = {
-    income: totalsOfFlow(1, 1),
-    prereceivable: totalsOfFlow(3, 1),
-    investment: totalsOfFlow(5, 1),
+    income: totalsOfFlow(accountFlows.income, 'income'),
+    prereceivable: totalsOfFlow(accountFlows.advanceReceived, 'income'),
+    investment: totalsOfFlow(accountFlows.investment, 'income'),
   }
   const outflows = {
-    expenditure: totalsOfFlow(2, -1),
-    prepayable: totalsOfFlow(4, -1),
-    loan: totalsOfFlow(7, -1),
-    petty_cash: totalsOfFlow(8, -1),
+    expenditure: totalsOfFlow(accountFlows.expense, 'expense'),
+    prepayable: totalsOfFlow(accountFlows.advancePaid, 'expense'),
+    loan: totalsOfFlow(accountFlows.loan, 'expense'),
+    petty_cash: totalsOfFlow(accountFlows.pettyCash, 'expense'),
   }
   const net = ({ plus, minus }: { plus: number; minus: number }) => plus + minus
   const sum = (sides: object, part: 'plus' | 'minus') =>
     Object.values(sides).reduce((total: number, side) => total + side[part], 0)
-  const bonus = net(totalsOfFlow(6, -1))
+  const bonus = net(totalsOfFlow(accountFlows.dividend, 'expense'))
   const charge = movements.reduce((total, movement) => total + movement.charge, 0)
   const sums = {
     ...transfers,
     total_in_amount:
       sum(inflows, 'plus') -
       sum(outflows, 'minus') +
-      net(totalsOfFlow(11, 1)) +
+      net(totalsOfFlow(accountFlows.openingBalance, 'income')) +
       transfers.total_transfer_in_amount,
     total_out_amount:
       sum(outflows, 'plus') - sum(inflows, 'minus') + bonus + charge + transfers.total_transfer_out_amount,

@@ -1,4 +1,5 @@
-import { findAdvanceOperation } from '../../../src/shared/advanceOperations'
+import { findAdvanceOperation, advanceSideCodes } from '../../../src/shared/advanceOperations'
+import { auditStatuses } from '../../../src/shared/approvals'
 import {
   type Actions,
   type Context,
@@ -54,22 +55,23 @@ function toAdvanceReply(side: AdvanceSide, record: AdvanceRecord, book: Book) {
     add_type,
     category_name:
       add_type === advanceOffsetType ? '预收款对冲预付款' : findAdvanceOperation(add_type, ledger)?.title,
+    // A bill uses up the advance that pays it.
     amount: formatAmount(isBill(record) ? -record.money : record.amount),
     charge_amount: formatAmount(charge_amount),
     prepayable_date: date,
     remark: detail,
     status: audit_status,
     // The approval status is empty if no approval was needed.
-    status_cn: audit_status !== 3 || approval ? approvalStatusText(record) : '',
+    status_cn: audit_status !== auditStatuses.approved || approval ? approvalStatusText(record) : '',
   }
 }
 
-const sumKeys = {
+const sumNamesByType = {
   [advanceTypes.goods]: 'goods',
   [advanceTypes.loan]: 'loan',
   [advanceTypes.deposit]: 'deposit',
 } as const
-type AdvanceSums = Record<'all' | (typeof sumKeys)[keyof typeof sumKeys], number>
+type AdvanceSums = Record<'all' | (typeof sumNamesByType)[keyof typeof sumNamesByType], number>
 
 /**
  * Adds up the approved records by type of advance. Balances of a counterparty or a project are complete for users who may
@@ -78,15 +80,16 @@ type AdvanceSums = Record<'all' | (typeof sumKeys)[keyof typeof sumKeys], number
 function sumAdvances({ ledger }: AdvanceSide, fields: RequestFields, book: Book): AdvanceSums {
   const { start_time1, end_time1, project_id, payee_project_id } = fields
   const keyword = toSearchTerm(fields.keyword)
+  // `main.records` and `main.effects` also contain what the user can't see, `records` doesn't.
   const recordCondition = `and exists (select 1 from main.records where id = record
     and (@project = 0 or project_id = (select id from records where id = @project))
     and (@unit = 0 or payee_project_id = @unit) and add_time >= @from1 and add_time <= @to1 || '~')`
   const filtersRecords = [start_time1, end_time1, Number(project_id), Number(payee_project_id)].some(Boolean)
   const keywordCondition =
     'and exists (select 1 from records where id = record and instr(words, @keyword) > 0)'
-  const rows = book.query<{ item: number; amount: number }>(
-    `select item, yuan(total(held)) as amount from
-       (select party, item, sum(amount) as held from main.effects where book = @book and ledger = @ledger
+  const sumsByType = book.query<{ type: number; amount: number }>(
+    `select item as type, yuan(total(party_sum)) as amount from
+       (select party, item, sum(amount) as party_sum from main.effects where book = @book and ledger = @ledger
           and (@party = 0 or party = @party) and date >= @from and date <= @to || '~'
           ${filtersRecords ? recordCondition : ''} ${keyword ? keywordCondition : ''}
         group by party, item)
@@ -104,8 +107,8 @@ function sumAdvances({ ledger }: AdvanceSide, fields: RequestFields, book: Book)
     },
   )
   const totals: AdvanceSums = { all: 0, goods: 0, loan: 0, deposit: 0 }
-  for (const { item, amount } of rows) {
-    totals[sumKeys[item as keyof typeof sumKeys]] = amount
+  for (const { type, amount } of sumsByType) {
+    totals[sumNamesByType[type as keyof typeof sumNamesByType]] = amount
     totals.all += amount
   }
   return totals
@@ -128,10 +131,10 @@ const toSumFields = ({ ledger }: AdvanceSide, { all, goods, loan, deposit }: Adv
   })
 
 function list(side: AdvanceSide, fields: RequestFields, book: Book) {
-  const { category_id, payee_id, payee_project_id, project_id, keyword } = fields
+  const { category_id: advanceType, payee_id, payee_project_id, project_id, keyword } = fields
   const { rows, count } = book.listAcrossKinds<any>([side.kind, side.billSide.kind], {
     where: {
-      type: category_id || Object.values(advanceTypes),
+      type: advanceType || Object.values(advanceTypes), // bills that no advance has paid have the type 0
       payee_id,
       payee_project_id,
       project_id,
@@ -204,7 +207,7 @@ function listCounterparties(side: AdvanceSide, fields: RequestFields, book: Book
 }
 
 /** Reply fields for linked records, by their kind. */
-const linkFields: Record<string, string> = {
+const linkLists: Record<string, string> = {
   income: 'income_list',
   expenditure: 'expenditure_list',
   prereceivable: 'prereceivable_list',
@@ -226,37 +229,34 @@ function listLinkedRecords(context: Context, side: AdvanceSide, record: AdvanceR
     ...findLinked(book, record, 'owner_id'),
     ...findLinked(book, record, 'contract_id'),
   ]
-  const rows: Record<string, object[]> = {}
+  const lists: Record<string, object[]> = {}
   for (const link of links) {
     const { kind, record } = link
-    const list = linkFields[kind.name]
-    if (!list) continue
-    const row = maskLinkedAmounts(context, link, toLinkRow(link))
+    const list = linkLists[kind.name]
     const isAdvance = kind.name in advanceSides
-    const visibleRows = isAdvance
-      ? relatedRowIfVisible(context, kind, record, row)
-      : canOpen(context, kind, record)
-        ? [row]
-        : []
-    for (const visibleRow of visibleRows) (rows[list] ??= []).push(visibleRow)
+    // Other advances are also shown to users who may only see them in lists, then without a link.
+    if (!list || (!isAdvance && !canOpen(context, kind, record))) continue
+    const row = maskLinkedAmounts(context, link, toLinkRow(link))
+    const visibleRows = isAdvance ? relatedRowIfVisible(context, kind, record, row) : [row]
+    for (const visibleRow of visibleRows) (lists[list] ??= []).push(visibleRow)
   }
-  return rows
+  return lists
 }
 
 function detail(side: AdvanceSide, id: string | undefined, context: Context) {
   const { book, company, hasRight, requireRight, user } = context
   const record = findAdvanceRecord(side, id, book)
+  // Users who have created or approve a record may open it without this right.
   if (!record || !book.isInvolved(record, user.id)) requireRight(`${side.module}.view`)
   if (!record) refuse('数据不存在或已被删除')
 
-  const bill = isBill(record)
-  const kind = bill ? side.billSide.kind : side.kind
+  const kind = isBill(record) ? side.billSide.kind : side.kind
   const allowed = allowedActions(book, kind, record, hasRight, side.module)
   return {
     ...toAdvanceReply(side, record, book),
     status_cn: approvalStatusText(record),
     // A bill has a category of its own, which its form needs.
-    ...(bill && { category_name: record.category_name }),
+    ...(isBill(record) && { category_name: record.category_name }),
     ...createCustomFieldFormatter(book)(record),
     ...approvalTrail(book.approval(kind, record.id)),
     ...listLinkedRecords(context, side, record),
@@ -265,7 +265,7 @@ function detail(side: AdvanceSide, id: string | undefined, context: Context) {
       ...allowed,
       ...reminderPermission(hasRight, record),
       // An offset between advances can't be edited, because no form exists for it.
-      ...(!bill && record.add_type === advanceOffsetType && { edit: '0' }),
+      ...(!isBill(record) && record.add_type === advanceOffsetType && { edit: '0' }),
     },
   }
 }
@@ -327,16 +327,17 @@ export const FinanceService = {
    * to it.
    */
   GetPreReceivePayBalance: signedInAction(({ payee_id, op_type }, { book, hasRight }) => {
-    const side = op_type === '2' ? advanceSides.prepayable : advanceSides.prereceivable
-    const paymentRights =
-      op_type === '2'
-        ? (['stock_purchase_list.payment', 'contract_list2.payment'] as const)
-        : ([
-            'stock_sale_list.payment',
-            'contract_list1.payment',
-            'member_sale_list.edit',
-            'member_sale_list.add',
-          ] as const)
+    const isPaidAdvance = op_type === String(advanceSideCodes.paid)
+    const side = isPaidAdvance ? advanceSides.prepayable : advanceSides.prereceivable
+    // Users who may pay such documents also see the balance.
+    const paymentRights = isPaidAdvance
+      ? (['stock_purchase_list.payment', 'contract_list2.payment'] as const)
+      : ([
+          'stock_sale_list.payment',
+          'contract_list1.payment',
+          'member_sale_list.edit',
+          'member_sale_list.add',
+        ] as const)
     const canSeeBalance = hasRight(`${side.module}.show`) || paymentRights.some(hasRight)
     return { Balance: formatAmount(canSeeBalance ? advanceBalance(book, side, Number(payee_id) || 0) : 0) }
   }),

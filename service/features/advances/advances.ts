@@ -5,6 +5,7 @@ import {
   findAdvanceOperation,
   consumeOperationCode,
 } from '../../../src/shared/advanceOperations'
+import { billRelationTypes } from '../../../src/shared/bills'
 import { saveBill } from '../../records/money/billEntry'
 import { type Bill, billSides } from '../../records/money/bills'
 import { requireUniqueCustomFields } from '../../records/masterData/customFieldValues'
@@ -24,8 +25,8 @@ export const findAdvanceRecord = (
   id: string | number | undefined,
   book: Book,
 ): AdvanceRecord | undefined => {
-  const bill = book.find(billSide.kind, id, true)
-  return bill?.advance_type ? bill : book.find(kind, id, true)
+  const bill = book.find(billSide.kind, id, { includeDeleted: true })
+  return bill?.advance_type ? bill : book.find(kind, id, { includeDeleted: true })
 }
 /** Returns the code of the operation (`add_type`). For a bill, it is the operation that consumes the advance. */
 export const findAddType = ({ ledger }: AdvanceSide, record: AdvanceRecord): string =>
@@ -53,22 +54,29 @@ export function saveAdvance(
   }
   if (operation.group === 'consume') return saveConsumption(context, side, operation, fields)
 
-  const sign = operation.group === 'refund' ? -1 : 1
+  const sign = operation.group === 'refund' ? -1 : 1 // a refund reduces the advance
   const values = { ...fields, advance_type: operation.type, amount: sign * Number(fields.amount) }
   const record = book.save(side.kind, values, id)
+  // These checks need the complete record.
   if (!record.paytype_id) refuse('支付账户不能为空')
   if (record.charge_amount < 0) refuse('手续费不能小于0')
   requireUniqueCustomFields(book, side.kind, record)
   return record
 }
 
+/** Saves the bill that an advance pays. It has a pseudo account, since the money has moved before. */
 function saveConsumption(
   context: Context,
   { billSide, pseudoAccountId }: AdvanceSide,
   { type }: AdvanceOperation,
   { amount: money, ...fields }: Record<string, unknown>,
 ): Bill {
-  const paymentFields = { paytype_id: pseudoAccountId, advance_type: type, relation_id: 0, relation_type: 0 }
+  const paymentFields = {
+    paytype_id: pseudoAccountId,
+    advance_type: type,
+    relation_id: 0,
+    relation_type: billRelationTypes.none,
+  }
   const record = saveBill(context, billSide, { ...fields, money, ...paymentFields })
   if (!record.category_id) refuse(billSide === billSides.income ? '收入分类不能为空' : '支出分类不能为空')
   return record

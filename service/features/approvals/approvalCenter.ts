@@ -1,3 +1,4 @@
+import { auditDecisions } from '../../../src/shared/approvals'
 import { signedInAction, type Actions, type Context } from '../../actions'
 import {
   approveOrReject,
@@ -16,6 +17,7 @@ import {
   formatAmount,
   type Kind,
   type RequestFields,
+  isAdministrator,
 } from '../../core'
 
 // The approval center: lists the pending and the past decisions for all kinds of records.
@@ -64,8 +66,10 @@ function toApprovalRow(
   { book, user }: Context,
 ) {
   const values = JSON.parse(fields)
-  const isAmountVisible = () =>
+  const visibleAmount = (amount: number) =>
     canSeeAmount(book, type.kind, values, () => sessions.rightsInBook(user, book.id))
+      ? formatAmount(amount)
+      : maskedAmount
   return {
     id: record,
     target_id: record,
@@ -75,7 +79,7 @@ function toApprovalRow(
     audit_type_cn: (type.kind.templateField && values[type.kind.nameField!]) || typeName(type, values),
     data_type: values[type.kind.variantField ?? ''] ?? 0,
     date: (date || add_time).slice(0, 10),
-    amount: amount === null ? '' : isAmountVisible() ? formatAmount(amount) : maskedAmount,
+    amount: amount === null ? '' : visibleAmount(amount),
     remark: remarkOf(values),
     payee_name: values.payee_name ?? '',
     sponsor_name: values.sponsor_name || values.employee_name || '',
@@ -95,7 +99,7 @@ function listApprovals(
   values: Record<string, number> = {},
 ) {
   const { book, user } = context
-  const code = Number(fields.audit_type) || 0
+  const code = Number(fields.audit_type) || 0 // 0 selects all types of approval
   const { size, offset } = parsePage(fields)
   const where = `where book = @book${code ? ' and code = @code' : ''}`
   const parameters = { user: user.id, code, ...values }
@@ -148,10 +152,10 @@ export const UserService = {
   }),
 
   GetDoneList: signedInAction((fields, context) => {
-    const passed = ['', 1, 0][Number(fields.status) || 0]
+    const decision = Number(fields.status) || 0 // a code from `auditDecisions`, or 0 for all decisions
     const decided = `select id as decision, record, book, code, command, passed from decided where user_id = @user
-      ${passed === '' ? '' : 'and passed = @passed'}`
-    const { rows, RecordCount } = listApprovals(context, fields, decided, { passed: Number(passed) })
+      and @decision in (0, iif(passed, ${auditDecisions.approve}, ${auditDecisions.reject}))`
+    const { rows, RecordCount } = listApprovals(context, fields, decided, { decision })
     return {
       RecordCount,
       DoneList: rows.map(({ row, ...item }) => ({
@@ -166,18 +170,20 @@ export const UserService = {
    * in which they take part as approvers.
    */
   GetAllTodoList: signedInAction((fields, context) => {
+    // `awaited` contains all pending decisions. `now` is 0 for approvers whose turn comes later.
     const pending = `select record, book, code, group_concat(name, '、') as waiting from (
-        select a.record, a.book, a.code,
-          (select ${displayNameSql('u')} from main.records u
-           where u.id = a.user_id) as name
-        from awaited a
-        where a.now = 1 and (@all = 1 or exists (select 1 from awaited w where w.record = a.record and w.user_id = @user)
-          or exists (select 1 from decided d where d.record = a.record and d.user_id = @user)
-          or exists (select 1 from main.records m where m.id = a.record and m.user_id = @user))
-        group by a.record, a.code, a.user_id)
+        select turn.record, turn.book, turn.code,
+          (select ${displayNameSql('approver')} from main.records approver
+           where approver.id = turn.user_id) as name
+        from awaited turn
+        where turn.now = 1 and (@all = 1
+          or exists (select 1 from awaited where record = turn.record and user_id = @user)
+          or exists (select 1 from decided where record = turn.record and user_id = @user)
+          or exists (select 1 from main.records where id = turn.record and user_id = @user))
+        group by turn.record, turn.code, turn.user_id)
       group by record, code`
     const { rows, RecordCount } = listApprovals(context, fields, pending, {
-      all: context.user.user_type === 1 ? 1 : 0,
+      all: isAdministrator(context.user) ? 1 : 0,
     })
     return {
       RecordCount,
@@ -188,14 +194,14 @@ export const UserService = {
 
 export const FinanceService = {
   /** Approves or rejects several records. If one of them is refused, none is changed. */
-  AccountBatchAudit: signedInAction(({ op_type, remark, todo_list }, { book, user }) => {
+  AccountBatchAudit: signedInAction(({ op_type: auditType, remark, todo_list }, { book, user }) => {
     const items = parseList(todo_list ?? '', 'todo_list')
     if (!items.length) refuse('请选择待审核账单')
     const types = approvalTypes()
     for (const { audit_type, target_id } of items) {
       const type = types.get(Number(audit_type)) ?? refuse('该类型暂不支持批量审核')
       const id = Number(target_id)
-      const decision = { auditType: op_type, remark }
+      const decision = { auditType, remark }
       try {
         if (type.isRevocation) decideRevocation(book, type.kind, id, decision)
         else approveOrReject(book, type.kind, id, decision)
@@ -204,10 +210,8 @@ export const FinanceService = {
         // If the record isn't pending for the user any more, `changed` makes the app reload the list.
         const [isPending] = book.query(`${pendingForUser} and record = @id`, { user: user.id, id })
         const changed = !isPending && { changed: id }
-        const { date = '', payee_name = '' } = (book.find(type.kind, id, true) ?? {}) as Record<
-          string,
-          string
-        >
+        const { date = '', payee_name = '' } = (book.find(type.kind, id, { includeDeleted: true }) ??
+          {}) as Record<string, string>
         const recordLabel = [typeName(type), date.slice(0, 10), payee_name].filter(Boolean).join(' ')
         refuse(`${items.length > 1 ? `${recordLabel}：` : ''}${error.message}`, {
           ...changed,

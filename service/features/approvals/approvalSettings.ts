@@ -1,3 +1,4 @@
+import { approvalCodes, auditModes, auditScopes } from '../../../src/shared/approvals'
 import { type Actions, adminAction } from '../../actions'
 import {
   type Book,
@@ -8,6 +9,7 @@ import {
   logOperation,
   refuse,
   reassignPendingDecisions,
+  isAdministrator,
 } from '../../core'
 import { companyUsers } from '../../core/approvals'
 import { project } from '../../records/masterData/projects'
@@ -26,11 +28,32 @@ import {
 
 /** The tabs of the list of settings, with the approval codes of the kinds in them. */
 const tabs: [string, number[]][] = [
-  ['财务', [1, 2, 16, 17, 71, 81, 1001, 1002]],
-  ['进销存', [11, 12]],
-  ['员工', [51, 61, 2002, 2102, 2302]],
-  ['合同', [3001, 3002]],
-  ['生产', [15, 1501]],
+  [
+    '财务',
+    [
+      approvalCodes.income,
+      approvalCodes.expense,
+      approvalCodes.receivable,
+      approvalCodes.payable,
+      approvalCodes.advanceReceived,
+      approvalCodes.advancePaid,
+      approvalCodes.investment,
+      approvalCodes.dividend,
+    ],
+  ],
+  ['进销存', [approvalCodes.sales, approvalCodes.purchase]],
+  [
+    '员工',
+    [
+      approvalCodes.expenseClaim,
+      approvalCodes.payroll,
+      approvalCodes.loan,
+      approvalCodes.pettyCash,
+      approvalCodes.fundRequest,
+    ],
+  ],
+  ['合同', [approvalCodes.salesContract, approvalCodes.purchaseContract]],
+  ['生产', [approvalCodes.productionTask, approvalCodes.outsourcingTask]],
 ]
 
 /** Returns the kinds that have one setting each. Approval forms have one for each template instead. */
@@ -48,31 +71,26 @@ export function createApprovalSettingFinder(
 ): (approvalCode: number, templateId?: number) => AuditSetting | undefined {
   const users = companyUsers(book) ?? []
   const userIds = new Set(users.map(({ id }) => id))
-  const administrator = users.find(({ user_type }) => user_type === 1)
-  // Without any approver, records would need no approval.
-  const withoutDeleted = <U extends { user_id: number }>(approvers: U[]) => {
+  const administrator = users.find(isAdministrator)
+  const replaceDeleted = <U extends { user_id: number }>(approvers: U[]) => {
+    // An entry without a user (id 0) keeps its place in the list.
     const remaining = approvers.filter(({ user_id }) => user_id <= 0 || userIds.has(user_id))
-    return remaining.length || !approvers.length || !administrator
-      ? remaining
-      : [
-          {
-            ...approvers[0]!,
-            user_id: administrator.id,
-            user_name: administrator.name,
-            audit_user_group_id: 0,
-          },
-        ]
+    const areAllDeleted = approvers.length > 0 && !remaining.length
+    if (!areAllDeleted || !administrator) return remaining
+    // Without any approver, records would need no approval.
+    const { id: user_id, name: user_name } = administrator
+    return [{ ...approvers[0]!, user_id, user_name, audit_user_group_id: 0 }]
   }
-  const cleanScoped = (entries: ScopedApprovers[]) =>
-    entries.map((entry) => ({ ...entry, user_list: withoutDeleted(entry.user_list) }))
+  const replaceDeletedInEach = (entries: ScopedApprovers[]) =>
+    entries.map((entry) => ({ ...entry, user_list: replaceDeleted(entry.user_list) }))
   return (approvalCode, templateId = 0) => {
     const setting = book.first(auditSetting, { workflow_type: approvalCode, module_id: templateId })
     return (
       setting && {
         ...setting,
-        audit_user_list: withoutDeleted(setting.audit_user_list),
-        dept_audit_user_list: cleanScoped(setting.dept_audit_user_list),
-        project_audit_user_list: cleanScoped(setting.project_audit_user_list),
+        audit_user_list: replaceDeleted(setting.audit_user_list),
+        dept_audit_user_list: replaceDeletedInEach(setting.dept_audit_user_list),
+        project_audit_user_list: replaceDeletedInEach(setting.project_audit_user_list),
       }
     )
   }
@@ -84,15 +102,16 @@ export function createApprovalSettingFinder(
  */
 export function countApprovers(book: Book, setting: AuditSetting | undefined): number {
   if (!setting) return 0
-  let users = setting.audit_user_list
-  if (setting.audit_mode === 2) {
+  let approvers = setting.audit_user_list
+  if (setting.audit_mode === auditModes.separate) {
+    // Each department or project (`item_id`) has approvers of its own.
     const entries = setting[scopedApproversField(setting)].filter(({ user_list }) => user_list.length)
-    const scopeKind: Kind = setting.audit_type === 2 ? project : department
+    const scopeKind: Kind = setting.audit_type === auditScopes.project ? project : department
     const id = entries.map(({ item_id }) => item_id)
-    const existingIds = new Set(id.length ? book.unrestricted.ids(scopeKind, { where: { id } }) : [])
-    users = entries.flatMap(({ item_id, user_list }) => (existingIds.has(item_id) ? user_list : []))
+    const existingIds = new Set(id.length ? book.withHiddenRecords.ids(scopeKind, { where: { id } }) : [])
+    approvers = entries.flatMap(({ item_id, user_list }) => (existingIds.has(item_id) ? user_list : []))
   }
-  return new Set(users.map(({ user_id }) => user_id).filter((id) => id > 0)).size
+  return new Set(approvers.map(({ user_id }) => user_id).filter((id) => id > 0)).size
 }
 
 const toSettingRow = (book: Book, setting: AuditSetting | undefined) => {
@@ -106,14 +125,17 @@ const toSettingRow = (book: Book, setting: AuditSetting | undefined) => {
   }
 }
 
+/** Id of a form template that isn't saved yet. */
+export const newTemplateId = -1
+
 /**
  * Returns an approval setting for editing, with an entry for each department and each active project. Creates the setting if
  * it doesn't exist yet. `templateId` means:
  * - 0: the setting of a kind of record
  * - above 0: the setting of the form template with this id
- * - -1: the default setting for a new form template. Nothing is created.
+ * - `newTemplateId`: the default setting for a new form template. Nothing is created.
  */
-export function getApprovalSetting(book: Book, approvalCode: number, templateId = 0) {
+export function getOrCreateApprovalSetting(book: Book, approvalCode: number, templateId = 0) {
   const key = { workflow_type: approvalCode, module_id: templateId }
   if (templateId >= 0) book.getOrCreate(auditSetting, key)
   const setting = createApprovalSettingFinder(book)(approvalCode, templateId) ?? {
@@ -127,7 +149,7 @@ export function getApprovalSetting(book: Book, approvalCode: number, templateId 
       book,
       'project_audit_user_list',
       setting.project_audit_user_list,
-      1,
+      { omitsPausedProjects: true },
     ),
   }
 }
@@ -150,14 +172,17 @@ export function saveApprovalSetting(
 ): void {
   const { deptproject_audit_user_list, ...setting } = parseSetting(changesJson)
   // The request contains the approvers either by department or by project. The other list stays.
-  const list = scopedApproversField({ audit_type: Number(setting.audit_type) })
-  const sentEntries = deptproject_audit_user_list ?? setting[list]
+  const listField = scopedApproversField({ audit_type: Number(setting.audit_type) })
+  const sentApprovers = deptproject_audit_user_list ?? setting[listField]
   const key = { workflow_type: approvalCode, module_id: templateId }
   const storedSetting = book.getOrCreate(auditSetting, key)
-  const entries = sentEntries && {
-    [list]: mergeScopedApprovers(parseList(sentEntries, list) as ScopedApprovers[], storedSetting[list]),
+  const scopedApprovers = sentApprovers && {
+    [listField]: mergeScopedApprovers(
+      parseList(sentApprovers, listField) as ScopedApprovers[],
+      storedSetting[listField],
+    ),
   }
-  book.save(auditSetting, { ...setting, ...entries, ...key }, storedSetting.id)
+  book.save(auditSetting, { ...setting, ...scopedApprovers, ...key }, storedSetting.id)
   reassignPendingDecisions(book)
 }
 
@@ -195,7 +220,7 @@ export const UserService = {
     const canBeScoped = 'department_id' in shape || 'project_id' in shape
     return {
       AuditSettingList: [
-        { ...getApprovalSetting(book, approvalCode), has_dept_project_audit: canBeScoped ? 1 : 0 },
+        { ...getOrCreateApprovalSetting(book, approvalCode), has_dept_project_audit: canBeScoped ? 1 : 0 },
       ],
     }
   }),
@@ -220,7 +245,7 @@ export const WorkflowService = {
 
   GetAuditSetting: adminAction(({ module_id }, { book }) => ({
     AuditSettingList: [
-      getApprovalSetting(book, workflowInstance.approvalCode, book.get(workflowModule, module_id).id),
+      getOrCreateApprovalSetting(book, workflowInstance.approvalCode, book.get(workflowModule, module_id).id),
     ],
   })),
 

@@ -68,7 +68,7 @@ test('an approver sees all pending approvals in one list, and decides several at
     [two, '通过'],
     [one, '通过'],
   ])
-  expect(done(2)).toHaveLength(1)
+  expect([1, 2, 3].map((status) => done(status).length)).toEqual([2, 1, 0])
 
   // A request for revocation is listed under its own type.
   ask('FinanceService.ApplyRevokeIncome', { incomeId: one })

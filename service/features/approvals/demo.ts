@@ -1,3 +1,5 @@
+import { auditModes, auditScopes, auditStatuses, requiredApprovers } from '../../../src/shared/approvals'
+import { templateStatuses } from '../../../src/shared/office'
 import { Book, type User, requestRevocation, approveOrReject, auditSetting, user } from '../../core'
 import type { Seeder } from '../../sampleData'
 import { income } from '../../records/money/bills'
@@ -25,7 +27,12 @@ export const seedDemo: Seeder = ({ administrator, bookOn, daysAgo, pastTime }) =
 
   const earlyBook = bookOn(daysAgo(45))
   const saveSetting = (fields: object) =>
-    earlyBook.save(auditSetting, { audit_mode: 1, audit_type: 1, is_one_approve: 1, ...fields })
+    earlyBook.save(auditSetting, {
+      audit_mode: auditModes.wholeBook,
+      audit_type: auditScopes.department,
+      is_one_approve: requiredApprovers.one,
+      ...fields,
+    })
   const inGroup = members.map((member) => ({
     ...member,
     user_name: `[财务组]${member.user_name}`,
@@ -34,8 +41,12 @@ export const seedDemo: Seeder = ({ administrator, bookOn, daysAgo, pastTime }) =
   // Leave requests: first the colleague, then the administrator. Purchases: one member of the group. Seals: the
   // administrator.
   const approvalRules = [
-    { is_one_approve: 2, audit_in_order: 1, audit_user_list: [toApprover(colleague), toApprover(founder)] },
-    { is_one_approve: 2, is_audit_by_group: 1, audit_user_list: inGroup },
+    {
+      is_one_approve: requiredApprovers.all,
+      audit_in_order: 1,
+      audit_user_list: [toApprover(colleague), toApprover(founder)],
+    },
+    { is_one_approve: requiredApprovers.all, is_audit_by_group: 1, audit_user_list: inGroup },
     { audit_user_list: [toApprover(founder)] },
   ]
   const templates = approvalRules.map((rules, index) => {
@@ -43,7 +54,7 @@ export const seedDemo: Seeder = ({ administrator, bookOn, daysAgo, pastTime }) =
     const { id } = earlyBook.save(workflowModule, {
       module_name,
       icon,
-      status: 1,
+      status: templateStatuses.inUse,
       sort_id: index + 1,
       field_list,
     })
@@ -93,7 +104,11 @@ export const seedDemo: Seeder = ({ administrator, bookOn, daysAgo, pastTime }) =
   submitForm(colleague, 0, 2, ['公章,合同章', '青禾与晨光的年度供货合同'])
 
   // An approved bill that turns out to be wrong.
-  const pendingBill = bookOn(daysAgo(2)).all(income, { where: { audit_status: 1 }, order: 'id', limit: 1 })[0]
+  const pendingBill = bookOn(daysAgo(2)).all(income, {
+    where: { audit_status: auditStatuses.pending },
+    order: 'id',
+    limit: 1,
+  })[0]
   if (!pendingBill) return
   approveOrReject(bookOn(daysAgo(2)), income, pendingBill.id, { auditType: '1', remark: '已核对' })
   requestRevocation(

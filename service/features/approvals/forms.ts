@@ -1,3 +1,5 @@
+import { employeeStatuses } from '../../../src/shared/staff'
+import { templateStatuses } from '../../../src/shared/office'
 import {
   type Actions,
   type Context,
@@ -33,7 +35,8 @@ import { templateLibrary } from './templateLibrary'
 import {
   countApprovers,
   saveApprovalSetting,
-  getApprovalSetting,
+  getOrCreateApprovalSetting,
+  newTemplateId,
   createApprovalSettingFinder,
 } from './approvalSettings'
 
@@ -57,13 +60,15 @@ const getLibraryTemplate = ({ module_id }: RequestFields) =>
  * the phone number or else by the name.
  */
 function findDepartment(book: Book, { user_name, telephone, real_name }: User): number {
-  const employees = book.unrestricted.all(employee, { where: { status: 1 } })
+  const employees = book.withHiddenRecords.all(employee, { where: { status: employeeStatuses.employed } })
+  // Many users sign in with their phone number.
   const phoneNumbers = [telephone, user_name].map(normalizePhoneOrName).filter(Boolean)
   const withSamePhone = employees.filter(({ mobile }) => phoneNumbers.includes(normalizePhoneOrName(mobile)))
   const matches = withSamePhone.length
     ? withSamePhone
     : employees.filter((person) => person.real_name === real_name)
-  return matches.length === 1 ? matches[0]!.department_id : 0
+  const isUnique = matches.length === 1
+  return isUnique ? matches[0]!.department_id : 0
 }
 
 function saveTemplate(
@@ -98,8 +103,8 @@ export const WorkflowService = {
         id,
         module_name,
         icon,
-        // An inactive template has status 2 in the list and 0 in the editor.
-        status: status === 1 ? 1 : 2,
+        // A paused template has another status in the list than in the editor.
+        status: status === templateStatuses.inUse ? templateStatuses.inUse : templateStatuses.paused,
         has_audit_setting: hasApprovers({ id }) ? 1 : 0,
       })),
       RecordCount: count,
@@ -111,7 +116,7 @@ export const WorkflowService = {
       id,
       module_name,
       icon,
-      status: 1,
+      status: templateStatuses.inUse,
     })),
     RecordCount: templateLibrary.length,
   })),
@@ -126,7 +131,7 @@ export const WorkflowService = {
           WorkflowModuleInfo: {
             ...template,
             field_list,
-            audit_setting: getApprovalSetting(book, workflowType, -1),
+            audit_setting: getOrCreateApprovalSetting(book, workflowType, newTemplateId),
           },
         }
       }
@@ -136,7 +141,7 @@ export const WorkflowService = {
           ...template,
           user_name: creatorName(company, template),
           field_list: toFieldReplies(template),
-          audit_setting: getApprovalSetting(book, workflowType, template.id),
+          audit_setting: getOrCreateApprovalSetting(book, workflowType, template.id),
           action_list: allowedActions(book, workflowModule, template, hasRight),
         },
       }
@@ -162,7 +167,7 @@ export const WorkflowService = {
     const { rows, count } = book.list(workflowInstance, {
       where: {
         module_id: fields.module_id,
-        audit_status: fields.status === '99' ? undefined : fields.status,
+        audit_status: fields.status === '99' ? undefined : fields.status, // 99 selects all forms
       },
       page: fields,
     })
@@ -194,27 +199,14 @@ export const WorkflowService = {
     addOrEditRight('workflow_instance_list', 'instance_id'),
     ({ instance_id, module_id, field_list = '' }, { book, user }) => {
       const template = book.get(workflowModule, module_id)
-      // Values that aren't texts, such as files, are stored as JSON.
-      const values = parseList(field_list, 'field_list').map(
-        (field: { field_id?: unknown; field_value?: unknown }) => ({
-          ...field,
-          field_value:
-            typeof field.field_value === 'object'
-              ? JSON.stringify(field.field_value ?? '')
-              : `${field.field_value ?? ''}`,
-        }),
-      )
-      const creator = {
-        employee_name: displayName(user),
-        department_id: findDepartment(book, user),
-      }
+      const sentValues = parseFieldValues(field_list)
       const storedForm = book.find(workflowInstance, instance_id)
+      const values = storedForm ? mergeFieldValues(template, sentValues, storedForm.field_list) : sentValues
+      const isNew = !(Number(instance_id) > 0)
       const form = {
         module_id: template.id,
-        field_list: JSON.stringify(
-          storedForm ? mergeFieldValues(template, values, storedForm.field_list) : values,
-        ),
-        ...(!(Number(instance_id) > 0) && creator),
+        field_list: JSON.stringify(values),
+        ...(isNew && { employee_name: displayName(user), department_id: findDepartment(book, user) }),
       }
       return { id: book.save(workflowInstance, form, instance_id).id }
     },
@@ -233,6 +225,17 @@ export const WorkflowService = {
 interface FieldValue {
   field_id?: unknown
 }
+
+/** Parses the values that a user has entered in a form. Values that aren't texts, such as files, are stored as JSON. */
+const parseFieldValues = (json: string): FieldValue[] =>
+  parseList(json, 'field_list').map((field: FieldValue & { field_value?: unknown }) => ({
+    ...field,
+    field_value:
+      typeof field.field_value === 'object'
+        ? JSON.stringify(field.field_value ?? '')
+        : `${field.field_value ?? ''}`,
+  }))
+
 /**
  * Merges the new values of an edited form with the stored ones, in the order of the template's fields. Fields that the form
  * didn't show, because they were disabled, keep their values. Values of deleted fields are removed.

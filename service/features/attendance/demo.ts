@@ -1,3 +1,4 @@
+import { punchPlaceStatuses } from '../../../src/shared/office'
 import { markAsRead } from '../../core'
 import type { SeedContext } from '../../sampleData'
 import { employee } from '../../records/masterData/staff'
@@ -39,7 +40,7 @@ const places = [
     address: '文二路77号云杉咖啡',
     longitude: 120.12763,
     latitude: 30.28477,
-    status: 2,
+    status: punchPlaceStatuses.off,
     is_address_limited: 2,
   },
 ]

@@ -1,3 +1,4 @@
+import { employeeStatuses } from '../../../src/shared/staff'
 import { type Actions, actionWithRight } from '../../actions'
 import { type Book, type StoredRecord, jsonPath, refuse, parsePage } from '../../core'
 import { employee } from '../../records/masterData/staff'
@@ -28,7 +29,7 @@ const findEmployedIds = (book: Book) =>
   new Set(
     book
       .query<{ id: number }>(
-        `select id from records where book = @book and kind = 'employee' and deleted = 0 and status = 1`,
+        `select id from records where book = @book and kind = 'employee' and deleted = 0 and status = ${employeeStatuses.employed}`,
       )
       .map(({ id }) => id),
   )
@@ -44,20 +45,23 @@ interface SelectionChanges<Row> {
 }
 /**
  * Saves the selection of a picker, which sends all selected ids: adds new ones and removes the others. If the request also
- * contains the selection `before`, only what the user has changed is saved.
+ * contains the ids that were selected before (`oldSelection`), only what the user has changed is saved.
  */
 function saveSelection<Row>(
-  ids: string | undefined,
-  before: string | undefined,
+  selection: string | undefined,
+  oldSelection: string | undefined,
   { currentRows, idOf, isOffered = () => true, add, remove }: SelectionChanges<Row>,
 ): void {
   const parseIds = (text = '') => new Set(text.split(',').map(Number).filter(Boolean))
-  const [selected, previous] = [parseIds(ids), parseIds(before)]
+  const [newIds, oldIds] = [parseIds(selection), parseIds(oldSelection)]
+  const currentIds = new Set(currentRows.map(idOf))
   for (const row of currentRows) {
     const id = idOf(row)
-    if (!selected.delete(id) && isOffered(id) && (before === undefined || previous.has(id))) remove(row)
+    const wasDeselected = !newIds.has(id) && (oldSelection === undefined || oldIds.has(id))
+    if (wasDeselected && isOffered(id)) remove(row)
   }
-  for (const id of selected) if (!previous.has(id)) add(id)
+  // What another user has removed meanwhile isn't added again.
+  for (const id of newIds) if (!currentIds.has(id) && !oldIds.has(id)) add(id)
 }
 
 function linkEmployee(book: Book, address_id: number, employee_id: number): void {
@@ -66,7 +70,7 @@ function linkEmployee(book: Book, address_id: number, employee_id: number): void
 }
 
 export const EmployeeService = {
-  /** In the order of the staff list. With `status` 1 only employed ones. */
+  /** In the order of the staff list. `status` is that of the employees, or 0 for all. */
   GetFieldPunchEmployeeList: actionWithRight(attendanceRights, (fields, { book }) => {
     const { size, offset } = parsePage(fields)
     const rows = book.query<EnrolledEmployee & { count: number }>(

@@ -1,3 +1,4 @@
+import { punchPlaceStatuses } from '../../../src/shared/office'
 import { type Actions, actionWithRight, addOrEditRight } from '../../actions'
 import { type Right, allowedActions, refuse } from '../../core'
 import { type PunchPlace, punchLink, punchPlace, punchRule } from '../../records/office/attendance'
@@ -19,16 +20,17 @@ export const EmployeeService = {
 
   GetFieldPunchAddressList: actionWithRight(attendanceRights, (fields, { book }) => {
     const { rows, count } = book.list(punchPlace, { page: fields })
-    const counts = book.query<{ place: number; staff: number }>(
-      `select relation_id as place, count(*) as staff from records
+    // Each record of the kind 'punchLink' lets one employee punch at one place, its `relation_id`.
+    const counts = book.query<{ place_id: number; employee_count: number }>(
+      `select relation_id as place_id, count(*) as employee_count from records
        where book = @book and kind = 'punchLink' and deleted = 0 group by relation_id`,
     )
-    const staffByPlace = new Map(counts.map(({ place, staff }) => [place, staff]))
+    const countsByPlaceId = new Map(counts.map(({ place_id, employee_count }) => [place_id, employee_count]))
     return {
       AddressList: rows.map((place) => ({
         ...place,
-        employee_count: staffByPlace.get(place.id) ?? 0,
-        status_cn: place.status === 1 ? '开启' : '关闭',
+        employee_count: countsByPlaceId.get(place.id) ?? 0,
+        status_cn: place.status === punchPlaceStatuses.on ? '开启' : '关闭',
         punch_time: formatPunchTimes(place),
       })),
       RecordCount: count,

@@ -1,4 +1,6 @@
 import { monthRange } from '../../../src/shared/calendar'
+import { employeeStatuses } from '../../../src/shared/staff'
+import { punchStatuses, punchReadStates } from '../../../src/shared/office'
 import { type Actions, actionWithRight } from '../../actions'
 import { type Book, type RequestFields, type Right, markAsRead, findReadIds } from '../../core'
 import { type Punch, punch } from '../../records/office/attendance'
@@ -11,10 +13,8 @@ const punchListRights: Right[] = ['punch_list.show', 'punch_employee_list.show']
  * days.
  */
 function parsePeriod({ start_time = '', end_time = start_time }: RequestFields) {
-  const [from, to] = [start_time, end_time].map((text) => text.trim().replace(/\b\d\b/g, '0$&')) as [
-    string,
-    string,
-  ]
+  const addLeadingZeros = (text: string) => text.trim().replace(/\b\d\b/g, '0$&')
+  const [from, to] = [addLeadingZeros(start_time), addLeadingZeros(end_time)]
   const isMonth = (text: string) => /^\d{4}-\d\d$/.test(text)
   return {
     from: isMonth(from) ? monthRange(from).from : from,
@@ -27,15 +27,17 @@ function parsePeriod({ start_time = '', end_time = start_time }: RequestFields) 
  * punch.
  */
 function countAttendance(book: Book, day: string) {
+  // An enrolment that was deleted ended with its last change, and so did the work of an employee who has left.
+  const endOfDay = `${day}~` // sorts after all times of the day
   const [counts] = book.query<{ due: number; punched: number }>(
     `with due as (select distinct employee_id from records enrolled
-       where book = @book and kind = 'punchStaff' and add_time <= @last
-         and (deleted = 0 or last_modify_time > @last)
-         and not exists (select 1 from records where id = enrolled.employee_id and status = 2 and last_modify_time <= @last))
+       where book = @book and kind = 'punchStaff' and add_time <= @endOfDay
+         and (deleted = 0 or last_modify_time > @endOfDay)
+         and not exists (select 1 from records where id = enrolled.employee_id and status = ${employeeStatuses.left} and last_modify_time <= @endOfDay))
      select count(*) as due, count(*) filter (where employee_id in (select employee_id from records
-       where book = @book and kind = 'punch' and deleted = 0 and date between @day and @last and status = 1)) as punched
+       where book = @book and kind = 'punch' and deleted = 0 and date between @day and @endOfDay and status = ${punchStatuses.valid})) as punched
      from due`,
-    { day, last: `${day}~` },
+    { day, endOfDay },
   )
   const { due, punched } = counts!
   return { punch_count: due, punched_count: punched, to_punch_count: due - punched }
@@ -43,18 +45,23 @@ function countAttendance(book: Book, day: string) {
 
 const toPunchReply = (record: Punch) => ({
   ...record,
-  status_cn: record.status_int === 1 ? '有效打卡' : '无效打卡',
+  status_cn: record.status_int === punchStatuses.valid ? '有效打卡' : '无效打卡',
 })
 
 /** Read state by its code in filters and rows. */
-const isReadByCode: Record<string, boolean> = { 1: false, 2: true }
+const isReadByCode: Record<string, boolean> = {
+  [punchReadStates.unread]: false,
+  [punchReadStates.read]: true,
+}
 
 const positiveOrUndefined = (text: string | undefined) => (Number(text) > 0 ? text : undefined)
 
 export const EmployeeService = {
   /** With `is_employee` 1: the month of one employee. */
   GetFieldPunchList: actionWithRight(punchListRights, (fields, { book }) => {
+    const isEmployeeMonth = fields.is_employee === '1'
     const date = parsePeriod(fields)
+    const isSingleDay = !!date.from && date.from === date.to
     const where = { employee_id: positiveOrUndefined(fields.employee_id), date }
     const { rows, count } = book.list(punch, {
       where: { ...where, status_int: positiveOrUndefined(fields.status) },
@@ -71,13 +78,15 @@ export const EmployeeService = {
     return {
       FieldPunchList: rows.map((row) => ({
         ...toPunchReply(row),
-        is_read: readIds.has(row.id) ? 2 : 1,
+        is_read: readIds.has(row.id) ? punchReadStates.read : punchReadStates.unread,
         is_read_cn: readIds.has(row.id) ? '已读' : '未读',
       })),
       RecordCount: count,
-      ...(fields.is_employee === '1'
-        ? { valid_count: countByStatus(1), invalid_count: countByStatus(2) }
-        : date.from && date.from === date.to && countAttendance(book, date.from)),
+      ...(isEmployeeMonth && {
+        valid_count: countByStatus(punchStatuses.valid),
+        invalid_count: countByStatus(punchStatuses.invalid),
+      }),
+      ...(!isEmployeeMonth && isSingleDay && countAttendance(book, date.from)),
     }
   }),
 

@@ -1,3 +1,4 @@
+import { billRelationTypes } from '../../../src/shared/bills'
 import {
   type Actions,
   type Context,
@@ -20,17 +21,16 @@ import { type Bill, type BillSide, billSides } from '../../records/money/bills'
 import { requireChargeWithinAmount, saveBill } from '../../records/money/billEntry'
 import { type Debt, rightsToSettleDebt, debtSides } from '../../records/money/debts'
 import {
-  memberConsumptionType,
   pettyCashAmount,
   refuseInsufficientPettyCash,
   getSettlementSide,
 } from '../../records/money/billSettlement'
 import { counterparty } from '../../records/masterData/counterparties'
-import { awardPoints, syncBalanceAndPoints } from '../../records/members/balanceAndPoints'
+import { awardPoints, recalculateBalanceAndPoints } from '../../records/members/balanceAndPoints'
 
 /** Finds the debt that a new bill is made from, if both have the same counterparty. */
 function findRelatedDebt({ idField, kind }: BillSide, fields: RequestFields, book: Book): Debt | undefined {
-  if (Number(fields[idField]) > 0 || Number(fields.relation_type) !== 1) return
+  if (Number(fields[idField]) > 0 || Number(fields.relation_type) !== billRelationTypes.debt) return
   const debt = book.find(debtSides[getSettlementSide(kind).ledger].kind, fields.relation_id)
   return debt?.payee_id === Number(fields.payee_id) ? debt : undefined
 }
@@ -52,11 +52,12 @@ const saveRights =
 function save(context: Context, side: BillSide, fields: RequestFields) {
   const values = { ...fields, id: fields[side.idField], date: fields[side.dateField] }
   requireNoDuplicate(context, side, values)
-  const relatedDebt = context.hasRight(`${side.module}.add`)
+  // Without the right to enter bills, the user may only settle a debt. Such a payment can't use an employee's petty cash.
+  const onlyDebt = context.hasRight(`${side.module}.add`)
     ? undefined
     : findRelatedDebt(side, fields, context.book)
-  const bill = saveBill(context, side, { ...values, ...(relatedDebt && { employee_id: 0 }) })
-  if (relatedDebt) requireDebtPaymentOnly(context, side, bill, relatedDebt)
+  const bill = saveBill(context, side, { ...values, ...(onlyDebt && { employee_id: 0 }) })
+  if (onlyDebt) requireDebtPaymentOnly(context, side, bill, onlyDebt)
   // If another user has used up the petty cash that the form has shown, the bill is refused. Otherwise an account would pay
   // without the user's knowledge.
   const pettyCashPaid = pettyCashAmount(bill)
@@ -79,19 +80,20 @@ function requireDebtPaymentOnly(
   context: Context,
   side: BillSide,
   bill: Bill,
-  { amount_balance: open }: Debt,
+  { amount_balance: openAmount }: Debt,
 ): void {
-  const { ledger, debt } = getSettlementSide(side.kind)
+  const { ledger, debt: debtTitle } = getSettlementSide(side.kind)
   const { money, bad_amount } = bill
-  if (bad_amount && !context.hasRight(`${debtSides[ledger].module}.add`)) refuse(`暂无处理${debt}坏账权限`)
-  if (Math.abs(round(money + bad_amount)) > Math.abs(open))
-    refuse(`金额不能大于${debt}余额${formatAmount(open)}`)
+  if (bad_amount && !context.hasRight(`${debtSides[ledger].module}.add`))
+    refuse(`暂无处理${debtTitle}坏账权限`)
+  if (Math.abs(round(money + bad_amount)) > Math.abs(openAmount))
+    refuse(`金额不能大于${debtTitle}余额${formatAmount(openAmount)}`)
   requireChargeWithinAmount(context, side, bill)
 }
 
 /**
- * Whether the request is a cash payment of a member at the counter. Only its form creates bills of members without a check
- * for similar bills.
+ * Returns whether the request is a cash payment of a member at the counter. Only its form creates bills of members without a
+ * check for similar bills.
  */
 const isMemberCashPayment = (
   { incomeId, is_duplicate_bill_judgment, relation_type, payee_id }: RequestFields,
@@ -108,10 +110,10 @@ function saveIncome(fields: RequestFields, context: Context) {
   const isCashPayment = isMemberCashPayment(fields, context)
   // The form sends `relation_type` only together with a related record.
   const requestedType = Number(fields.relation_id) > 0 ? fields.relation_type : '0'
-  const relation_type = isCashPayment ? `${memberConsumptionType}` : requestedType
+  const relation_type = isCashPayment ? `${billRelationTypes.memberPayment}` : requestedType
   const bill = save(context, billSides.income, { ...fields, relation_type })
   if (isCashPayment) awardPoints(book, bill, 'cash', bill.money)
-  else syncBalanceAndPoints(book, bill)
+  else recalculateBalanceAndPoints(book, bill)
   return { id: bill.id }
 }
 
@@ -163,17 +165,20 @@ const comparedFields = [
  */
 function requireNoDuplicate(context: Context, { kind, module }: BillSide, fields: RequestFields): void {
   const { settings, book } = context
-  if (fields.is_duplicate_bill_judgment !== '1' || Number(fields.id) > 0) return
-  if (!settings.is_duplicate_bill_judgment) return
-  const codes = ['0', ...settings.duplicate_bill_judgment.split(',')]
-  const where = Object.fromEntries(
-    comparedFields.filter((_, code) => codes.includes(`${code}`)).map((name) => [name, fields[name] || 0]),
-  )
-  const { rows, count } = book.list(kind, { where, page: {} })
+  // If the user saves the bill anyway, the app sends it again with 0.
+  const asksForCheck = fields.is_duplicate_bill_judgment === '1'
+  const isNewBill = !(Number(fields.id) > 0)
+  if (!asksForCheck || !isNewBill || !settings.is_duplicate_bill_judgment) return
+
+  // Code 0 is the amount, which is always compared.
+  const selectedCodes = ['0', ...settings.duplicate_bill_judgment.split(',')]
+  const selectedFields = comparedFields.filter((_, code) => selectedCodes.includes(`${code}`))
+  const where = Object.fromEntries(selectedFields.map((name) => [name, fields[name] || 0]))
+  const { rows: similarBills, count } = book.list(kind, { where, page: {} })
   if (count)
     refuse('已有相似的账单', {
       DuplicateRecordCount: count,
-      DuplicateBillList: rows
+      DuplicateBillList: similarBills
         // Users who may see the list of bills can find them there as well.
         .filter((bill) => context.hasRight(`${module}.show`) || canOpen(context, kind, bill))
         .map(({ id, date, money, paytype_name, sponsor_name, detail }) => ({

@@ -8,7 +8,6 @@ import {
   moduleOf,
   refuse,
   approvalTrail,
-  user as users,
   formatAmount,
 } from '../../core'
 import { createCustomFieldFormatter } from '../../records/masterData/customFieldValues'
@@ -26,18 +25,18 @@ import { relatedRowIfVisible, toBillReply, canOpenSource } from '../../records/m
 import { type Bill, type BillSide, billSides, expenditure, income } from '../../records/money/bills'
 import { reminderPermission } from '../../records/office/reminders'
 import { share } from '../../records/office/shares'
+import { creatorName } from '../../records/office/users'
 
 // The detail page of a bill, and the keys of shared links.
 
 function detail(side: BillSide, bill: Bill, context: Context) {
   const { book, company, hasRight } = context
   const { kind } = side
-  const creator = company.find(users, bill.user_id, true)
   const record = toBillReply(side, bill)
   return {
     ...record,
     ...createCustomFieldFormatter(book)(bill),
-    user_name: creator?.real_name || creator?.user_name || '',
+    user_name: creatorName(company, bill),
     merge_income_list: record.paytype_list,
     petty_cash_list: listPettyCashUses(context, bill),
     // A bill that an advance has paid is also listed with the advances.
@@ -69,18 +68,18 @@ export const FinanceService = {
 function toSettlementReply(context: Context, { ledger }: SettlementSide, bill: Bill) {
   const { book } = context
   const { money, payee_id: party, settled_list, owner_id } = bill
-  const open = party ? balance(book, ledger, { party }).amount : 0
+  const openDebt = party ? balance(book, ledger, { party }).amount : 0
   // A bill that belongs to another record, such as a sale, has paid for that record.
-  const unusedAmount =
-    owner_id || settlementError(bill) ? 0 : settled_list.reduce((sum, settled) => sum - settled.money, money)
-  const { kind } = debtSides[ledger]
+  const canSettleMore = !owner_id && !settlementError(bill)
+  const unusedAmount = canSettleMore ? settled_list.reduce((rest, settled) => rest - settled.money, money) : 0
+  const { kind: debtKind } = debtSides[ledger]
   return {
-    cancellation_amount: formatAmount(Math.max(0, Math.min(open, unusedAmount))),
+    cancellation_amount: formatAmount(Math.max(0, Math.min(openDebt, unusedAmount))),
     cancellation_list: settled_list.flatMap(({ id, money }) => {
-      const debt = book.find(kind, id, true)
+      const debt = book.find(debtKind, id, { includeDeleted: true })
       if (!debt) return []
       const { date, amount, category_name, remark, amount_balance } = debt
-      return relatedRowIfVisible(context, kind, debt, {
+      return relatedRowIfVisible(context, debtKind, debt, {
         id,
         date,
         amount: formatAmount(amount),
@@ -115,8 +114,9 @@ function visibleAdvanceId(
 /** Returns the account's balance after the bill, if the user may see it. */
 function toBalanceReply({ book, hasRight }: Context, { id, paytype_list }: Bill) {
   const canSeeBalance = hasRight('payment_account.show') || hasRight('total_flow.show')
+  const changesOneAccount = !paytype_list.length
   const [latestChange] =
-    canSeeBalance && !paytype_list.length
+    canSeeBalance && changesOneAccount
       ? listBalanceChanges(book, 'account', { record: id, page: { pageSize: '1' } }).rows
       : []
   if (!latestChange) return { show_balance: '0' }

@@ -1,4 +1,10 @@
 import { monthRange } from '../../../src/shared/calendar'
+import { auditStatuses } from '../../../src/shared/approvals'
+import { billRelationTypes, unapprovedBills } from '../../../src/shared/bills'
+import { billSortDirections, dateSortFields } from '../../../src/shared/settings'
+import { dateTypes, sortOrderCodes } from '../../../src/shared/reports'
+import { projectFigureBases } from '../../../src/shared/profit'
+import { profitBases } from '../../records/money/profitTerms'
 import { type Actions, type Context, actionWithRight } from '../../actions'
 import { formatCustomFieldSums, createCustomFieldFormatter } from '../../records/masterData/customFieldValues'
 import {
@@ -18,12 +24,11 @@ import {
   listRecordsInFigures,
 } from '../../records/money/profitFigures'
 import { creditOffset } from '../../records/money/offsets'
-import { memberConsumptionType } from '../../records/money/billSettlement'
 import { toBillReply } from '../../records/money/billReply'
 
 /** Bills with which members have paid for purchases are also listed for users who may see what members consume. */
 const listRights = ({ relation_type }: RequestFields): Right[] =>
-  Number(relation_type) === memberConsumptionType
+  Number(relation_type) === billRelationTypes.memberPayment
     ? ['income_list.show', 'consume_list.show']
     : ['income_list.show']
 
@@ -41,15 +46,14 @@ export const FinanceService = {
 function list(side: BillSide, fields: RequestFields, context: Context) {
   const { book, today, user } = context
   const { kind } = side
-  const byPayment = fields.project_detail_show_type === '2'
+  const byPayment = fields.project_detail_show_type === String(projectFigureBases.payment)
+  // On the day of payment, a project also gets what bills of other projects have paid for its debts.
   const projectBills = byPayment && { project_id: undefined, id: findProjectBillIds(book, fields.project_id) }
   const where = { ...filterConditions(fields), ...projectBills }
   const query = { where, keyword: fields.keyword }
   const { rows, count, awaiting, money, charge_amount } = book.list(kind, {
     ...query,
-    order:
-      orders[Number(fields.sort_order)] ??
-      (fields.sort ? (fields.sort === '2' ? 'date' : '-date') : defaultOrder(user)),
+    order: parseBillOrder(fields, user),
     page: fields,
     sum: ['money', 'charge_amount'],
   })
@@ -59,11 +63,13 @@ function list(side: BillSide, fields: RequestFields, context: Context) {
     ...toBillReply(side, bill),
     attribute: formatCustomFields(bill).attribute,
   }))
-  const { size, offset } = parsePage(fields)
   const offsetRows = byPayment ? listOffsets(side, fields, context) : []
+  // Credit offsets are listed after all bills, so they begin on the page on which the bills end.
+  const { size, offset } = parsePage(fields)
+  const [pageStart, pageEnd] = [offset - count, offset + size - count]
+  const offsetRowsOfPage = offsetRows.slice(Math.max(0, pageStart), Math.max(0, pageEnd))
   return {
-    // Credit offsets are listed after the bills.
-    rows: [...billRows, ...offsetRows.slice(Math.max(0, offset - count), Math.max(0, offset + size - count))],
+    rows: [...billRows, ...offsetRowsOfPage],
     RecordCount: count + offsetRows.length,
     TotalMoney: formatAmount(fields.project_detail_show_type ? sumProjectFigure(side, fields, book) : money),
     TotalMoney_Month: formatAmount(book.totals(kind, monthQuery, 'money').money),
@@ -81,18 +87,15 @@ const profitFigure = ({ kind }: BillSide) => (kind.name === 'income' ? 'total_in
  */
 function listOffsets(side: BillSide, fields: RequestFields, { book, hasRight }: Context) {
   const debts = debtSides[side.kind.name === 'income' ? 'receivable' : 'payable']
-  const project = Number(fields.project_id) || 0
-  if (!project || !hasRight(`${debts.module}.show`)) return []
+  const projectId = Number(fields.project_id) || 0
+  if (!projectId || !hasRight(`${debts.module}.show`)) return []
   const offsetRecords = listRecordsInFigures(
     book,
-    { ...fields, basis: 2, figures: [profitFigure(side)] },
-    project,
-    [creditOffset.name],
-    9999,
-    0,
+    { ...fields, basis: profitBases.payment, figures: [profitFigure(side)] },
+    { projectId, kinds: [creditOffset.name] },
   )
   return offsetRecords.map(({ id, date, amount, name }) => {
-    const { credit_id, add_time } = book.unrestricted.get(creditOffset, id)
+    const { credit_id, add_time } = book.withHiddenRecords.get(creditOffset, id)
     const billValues = {
       id,
       date,
@@ -101,7 +104,8 @@ function listOffsets(side: BillSide, fields: RequestFields, { book, hasRight }: 
       category_name: creditOffset.title,
       add_time,
     }
-    const bill = { ...side.kind.defaults, ...billValues, audit_status: 3 } as Bill
+    // The list shows an offset like a bill.
+    const bill = { ...side.kind.defaults, ...billValues, audit_status: auditStatuses.approved } as Bill
     return { ...toBillReply(side, bill), attribute: '', credit_id }
   })
 }
@@ -109,27 +113,38 @@ function listOffsets(side: BillSide, fields: RequestFields, { book, hasRight }: 
 /** Returns the total of the listed bills in the figures of their project, in yuan. These count no money twice. */
 function sumProjectFigure(side: BillSide, fields: RequestFields, book: Book): number {
   const figure = profitFigure(side)
-  const basis = fields.project_detail_show_type === '2' ? 2 : 1
+  const basis =
+    fields.project_detail_show_type === String(projectFigureBases.payment)
+      ? profitBases.payment
+      : profitBases.deal
   const id = Number(fields.project_id) || 0
   return calculateProjectFigures(book, { ...fields, basis, figures: [figure] }, id)(id)[figure]
 }
 
+/** Returns the order of a list of bills, from one of two request fields, or else the order that the user has set. */
+function parseBillOrder({ sort_order, sort }: RequestFields, user: User) {
+  const order = orders[Number(sort_order)]
+  if (order) return order
+  if (!sort) return defaultOrder(user)
+  return sort === '2' ? 'date' : '-date'
+}
 const orders: Record<number, '-add_time' | '-date' | '-last_modify_time'> = {
-  1: '-add_time',
-  2: '-date',
-  3: '-last_modify_time',
+  [sortOrderCodes.entryTime]: '-add_time',
+  [sortOrderCodes.date]: '-date',
+  [sortOrderCodes.lastChange]: '-last_modify_time',
 }
 
 /** Returns the order that the user has set for lists of bills. It applies if the request has none. */
 function defaultOrder({ account_sort_field, account_sort_type }: User) {
-  const field = account_sort_field === 2 ? 'date' : 'add_time'
-  return account_sort_type === 2 ? field : (`-${field}` as const)
+  const field = account_sort_field === dateSortFields.date ? 'date' : 'add_time'
+  return account_sort_type === billSortDirections.oldestFirst ? field : (`-${field}` as const)
 }
 
 function filterConditions(fields: RequestFields) {
   const time = { from: fields.start_time, to: fields.end_time }
   const entryTime = { from: fields.start_time1, to: fields.end_time1 }
-  const isByEntryTime = fields.time_type === '2'
+  // Users can choose which time the first period means.
+  const isByEntryTime = fields.time_type === String(dateTypes.entryTime)
   return {
     category_id: fields.category_id,
     category_id2: fields.category_id2,
@@ -141,8 +156,10 @@ function filterConditions(fields: RequestFields) {
     department_id: fields.department_id,
     is_need_invoice: fields.is_need_invoice,
     relation_type: fields.relation_type,
-    // 12 selects all bills that aren't approved.
-    audit_status: fields.status === '12' ? [1, 2] : fields.status,
+    audit_status:
+      fields.status === String(unapprovedBills)
+        ? [auditStatuses.pending, auditStatuses.rejected]
+        : fields.status,
     money: { from: fields.start_amount, to: fields.end_amount },
     date: isByEntryTime ? {} : time,
     add_time: isByEntryTime ? intersectPeriods(time, entryTime) : entryTime,

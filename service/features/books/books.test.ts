@@ -126,9 +126,13 @@ test('refuses to clear datasets that others need or that are locked; balances st
   const [payee] = book.all(counterparty)
   const debt = book.save(receivable, { amount: 90, date: '2026-03-02', payee_id: payee!.id })
   const settled_list = [{ id: debt.id, payee_id: payee!.id, money: 40, bad_amount: 0 }]
-  book.save(income, { date: '2026-03-03', money: 40, payee_id: payee!.id }, 0, {
-    serverOnly: { settled_list },
-  })
+  book.create(
+    income,
+    { date: '2026-03-03', money: 40, payee_id: payee!.id },
+    {
+      serverOnly: { settled_list },
+    },
+  )
   expect(() => clear(['receivable'])).toThrow('清除“应收款”时,还需清除“收入账单”')
   const sealed = book.save(periodLock, { type: 1, date: '2026-03-01' })
   expect(() => clear(['income'])).toThrow('2026-03-01之前的账单已封账,请先在“我的-封账-封账记录”中撤销')
@@ -282,7 +286,7 @@ test('copies bills once, with the records that they reference', () => {
     [`cf_${field.id}`]: 'A-1',
   }
   const settled_list = [{ id: owed, payee_id: payee!.id, money: 40, bad_amount: 0 }]
-  book.save(income, bill, 0, { serverOnly: { settled_list } })
+  book.create(income, bill, { serverOnly: { settled_list } })
   const approved = book.totals(income, { where: { audit_status: 3 } }, 'money')
   const open = balance(book, 'receivable').amount
 
@@ -353,9 +357,13 @@ test('a copied payment settles the copied debt, and a payment by advance changes
   const owed = { amount: 100, date: '2026-03-02', payee_id }
   const bill = { date: '2026-03-03', paytype_id: book.first(account)!.id, payee_id }
   const pay = (debt: number, money: number, bad_amount = 0) =>
-    book.save(income, { ...bill, money }, 0, {
-      serverOnly: { settled_list: [{ id: debt, payee_id, money, bad_amount }] },
-    })
+    book.create(
+      income,
+      { ...bill, money },
+      {
+        serverOnly: { settled_list: [{ id: debt, payee_id, money, bad_amount }] },
+      },
+    )
   const open = () =>
     balance(shop, 'receivable', { party: shop.first(counterparty, { customer_name: '新客' })!.id }).amount
   const [one, other] = [book.save(receivable, owed), book.save(receivable, owed)]

@@ -1,3 +1,4 @@
+import { rightsModes } from '../../../src/shared/users'
 import {
   type Actions,
   type Context,
@@ -6,7 +7,7 @@ import {
   actionWithRight,
   publicAction,
 } from '../../actions'
-import { accountBook, eraseBook, refuse, role, sessions, user as users } from '../../core'
+import { accountBook, eraseBook, refuse, role, sessions, user as users, isAdministrator } from '../../core'
 import { createBook } from '../../records/goods/newBook'
 
 /** Account books of a company. */
@@ -29,7 +30,7 @@ export const UserService = {
     const { company, user } = context
     const { book_id, book_name = '', remark, ...switches } = fields
     if (Number(book_id) > 0) {
-      if (user.user_type !== 1) refuse('本账号暂无权限')
+      if (!isAdministrator(user)) refuse('本账号暂无权限')
       company.save(accountBook, { book_name: fields.book_name, remark, ...switches }, book_id)
     } else grantRightsToCreator(context, createBook(company, book_name, remark).id)
   }),
@@ -39,8 +40,8 @@ export const UserService = {
 
 /** Gives the user who has created a book the same rights there as in the current book. Administrators need none. */
 function grantRightsToCreator({ company, settings, book, user }: Context, newBookId: number): void {
-  if (user.user_type === 1) return
-  const hasRoleRights = settings.user_manage_mode !== 1
+  if (isAdministrator(user)) return
+  const hasRoleRights = settings.user_manage_mode !== rightsModes.perUser
   const rights = { ...user.rights, [newBookId]: user.rights[book.id]! }
   if (hasRoleRights) company.patch(role, user.role_id, { rights })
   else company.patch(users, user.id, { rights })
@@ -52,19 +53,16 @@ function grantRightsToCreator({ company, settings, book, user }: Context, newBoo
  */
 export function removeBook({ company, book, discardFiles }: Context): void {
   if (company.totals(accountBook, {}).count < 2) refuse('至少要保留一个账本')
-  const { id } = book
+  const { id: bookId } = book
   const files = eraseBook(book)
   discardFiles?.(files)
   // Otherwise, lists would still count the deleted book for a user or role.
-  const withoutBook = <T>(byBook: Record<number, T>) =>
-    Object.fromEntries(Object.entries(byBook).filter(([bookId]) => Number(bookId) !== id)) as Record<
-      number,
-      T
-    >
+  const withoutBook = <T>(valuesByBookId: Record<number, T>): Record<number, T> =>
+    Object.fromEntries(Object.entries(valuesByBookId).filter(([id]) => Number(id) !== bookId))
   for (const user of company.all(users))
-    if (user.rights[id] || user.scopes[id])
+    if (user.rights[bookId] || user.scopes[bookId])
       company.patch(users, user.id, { rights: withoutBook(user.rights), scopes: withoutBook(user.scopes) })
   for (const record of company.all(role))
-    if (record.rights[id]) company.patch(role, record.id, { rights: withoutBook(record.rights) })
-  company.remove(accountBook, id)
+    if (record.rights[bookId]) company.patch(role, record.id, { rights: withoutBook(record.rights) })
+  company.remove(accountBook, bookId)
 }

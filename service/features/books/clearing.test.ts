@@ -14,7 +14,7 @@ import {
 } from '../../core'
 import { expectConsistentBalances } from '../../core/consistency.testing'
 import { fillBooks } from '../../sampleData'
-import { keepDay } from '../../due'
+import { runDailyJobs } from '../../due'
 import { account } from '../../records/masterData/accounts'
 import { category } from '../../records/masterData/categories'
 import { counterparty } from '../../records/masterData/counterparties'
@@ -81,7 +81,7 @@ test('messages about scheduled bills and pending decisions are cleared with them
   }
   ask('FinanceService.SaveTiming', { ...plan, start_time: '2026-03-16', end_time: '2026-03-18' })
   book.remove(account, paytype_id)
-  keepDay({ db: book.db, today: '2026-03-17', now: '2026-03-17 08:00:00', log: () => {} })
+  runDailyJobs({ db: book.db, today: '2026-03-17', now: '2026-03-17 08:00:00', log: () => {} })
   notify(book, reader, { title: '3条单据待您审核', text: [] })
   const unread = () => book.all(message, { where: { is_read: 0 } }).map(({ title }) => title.slice(0, 8))
   expect(unread()).toEqual(

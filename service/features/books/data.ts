@@ -1,3 +1,4 @@
+import { messageCodeTypes } from '../../../src/shared/users'
 import { type Actions, type Context, adminAction, publicAction } from '../../actions'
 import {
   Book,
@@ -22,7 +23,7 @@ import {
 import { addInitialRecords } from '../../records/goods/newBook'
 import { removeSurplusSerials, countSurplusSerials } from '../../records/goods/serialNumbers'
 import { markWorkUnpaid } from '../../records/production/workReports'
-import { changeAccess } from '../../records/office/users'
+import { changeAccessAndReassignApprovals } from '../../records/office/users'
 import { requireMessageCode, verifyAdministrator } from '../../records/office/verifyCodes'
 import { removeBook } from './books'
 
@@ -35,7 +36,7 @@ const datasetEntries = Object.entries(datasets) as [
 function requireOwnMessageCode(context: Context, fields: RequestFields): void {
   const { user_name } = context.user
   if (fields.loginName !== user_name) refuse('请使用当前账号的手机号验证')
-  requireMessageCode(context, 5, user_name, fields)
+  requireMessageCode(context, messageCodeTypes.clearBook, user_name, fields)
 }
 
 /** Returns the datasets that are checked in a list of modules. Refuses an empty selection. */
@@ -44,8 +45,8 @@ function parseSelectedDatasets(module_list = ''): Dataset[] {
     .flatMap(({ child }) => parseList(child ?? '', 'child'))
     .filter(({ is_checked }) => Number(is_checked) === 1)
   const selected = datasetEntries
-    .map(([data]) => data)
-    .filter((data) => checkedItems.some((item) => item.data === data))
+    .map(([name]) => name)
+    .filter((name) => checkedItems.some(({ data }) => data === name))
   return selected.length ? selected : refuse('请选择要清除的数据')
 }
 
@@ -54,26 +55,30 @@ export const UserService = {
    * The datasets that can be cleared, by module; all of them are checked. If the request contains a selection, `in_the_way`
    * says why it can't be cleared, so that the user knows before a code is sent.
    */
-  GetBookModuleList: adminAction(({ module_list }, { db, book }) => ({
-    module_list: [...new Set(datasetEntries.map(([, { module }]) => module))].map((title) => ({
-      title,
-      child: datasetEntries
-        .filter(([, { module }]) => module === title)
-        .map(([data, dataset]) => ({ title: dataset.title, data, is_checked: 1 })),
-    })),
-    in_the_way:
-      (module_list && dryRun(db, () => requireClearable(book, parseSelectedDatasets(module_list)))) || '',
-  })),
+  GetBookModuleList: adminAction(({ module_list }, { db, book }) => {
+    const modules = [...new Set(datasetEntries.map(([, { module }]) => module))]
+    const refusalText =
+      module_list && dryRun(db, () => requireClearable(book, parseSelectedDatasets(module_list)))
+    return {
+      module_list: modules.map((title) => ({
+        title,
+        child: datasetEntries
+          .filter(([, { module }]) => module === title)
+          .map(([name, dataset]) => ({ title: dataset.title, data: name, is_checked: 1 })),
+      })),
+      in_the_way: refusalText || '',
+    }
+  }),
 
   ClearBookModuleData: adminAction((fields, context) => {
     const { book, company, discardFiles } = context
     const selected = parseSelectedDatasets(fields.module_list)
-    // Serial numbers that a stocktake has left in excess of the stock are kept, unless the stock is cleared, too.
-    const surplus = selected.includes('stock') ? undefined : countSurplusSerials(book)
+    // A stocktake may have left more serial numbers than pieces. They stay, unless the stock is cleared, too.
+    const earlierSurplus = selected.includes('stock') ? undefined : countSurplusSerials(book)
     const files = clearDatasets(book, selected)
-    addInitialRecords(book, (data) => selected.includes(data))
+    addInitialRecords(book, (dataset) => selected.includes(dataset))
     if (selected.includes('wages')) markWorkUnpaid(book)
-    removeSurplusSerials(book, surplus)
+    removeSurplusSerials(book, { except: earlierSurplus })
     // The code is checked last, so that a refused request doesn't use it up.
     requireOwnMessageCode(context, fields)
     discardFiles?.(files)
@@ -87,9 +92,15 @@ export const UserService = {
 
   /** Works without a session. The message code identifies the administrator. */
   ClearData: publicAction((fields, { db, now, discardFiles }) => {
-    const { company } = verifyAdministrator({ db, now }, 5, fields.loginName ?? '', fields)
+    const { company } = verifyAdministrator(
+      { db, now },
+      messageCodeTypes.clearBook,
+      fields.loginName ?? '',
+      fields,
+    )
     const { id } = company.get(accountBook, fields.book_id)
     const book = new Book(db, id, company.actor)
+    // Marks the deleted records in the settings that contain them, such as the accounts of a sub-account.
     markDeletedInSettings(book)
     const files = eraseBook(book)
     discardFiles?.(files)
@@ -99,21 +110,24 @@ export const UserService = {
 
   CopyBookData: adminAction(({ target_books = '', copy_modules = '' }, context) => {
     const { book, company } = context
-    const codes = copy_modules.split(',').map(Number)
-    const selected = datasetEntries
-      .filter(([, { copyCode }]) => copyCode && codes.includes(copyCode))
-      .map(([data]) => data)
-    const targets = target_books.split(',').filter((id) => Number(id) !== book.id && id)
-    if (!targets.length) refuse('请选择目标账本')
-    if (!selected.length && !codes.includes(rightsCopyCode)) refuse('请选择复制的数据模块')
-    const copy = (id: string) => {
-      const { id: target, book_name } = company.get(accountBook, id)
-      const copier = createCopier(book, new Book(company.db, target, company.actor))
-      const accounts = codes.includes(rightsCopyCode) ? copyRights(context, target, copier.copyOf) : 0
-      copier.copy(selected)
-      return `${book_name}: ${describeCopy(copier.copied, accounts)}`
+    const selectedCodes = copy_modules.split(',').map(Number)
+    const selectedDatasets = datasetEntries
+      .filter(([, { copyCode }]) => copyCode && selectedCodes.includes(copyCode))
+      .map(([name]) => name)
+    const shouldCopyRights = selectedCodes.includes(rightsCopyCode)
+    const targetIds = target_books.split(',').filter((id) => Number(id) !== book.id && id)
+    if (!targetIds.length) refuse('请选择目标账本')
+    if (!selectedDatasets.length && !shouldCopyRights) refuse('请选择复制的数据模块')
+
+    /** Copies to one book. Returns a text that says what was copied. */
+    const copyTo = (targetId: string) => {
+      const { id, book_name } = company.get(accountBook, targetId)
+      const copier = createCopier(book, new Book(company.db, id, company.actor))
+      const userCount = shouldCopyRights ? copyRights(context, id, copier.copyOf) : 0
+      copier.copy(selectedDatasets)
+      return `${book_name}: ${describeCopy(copier.copied, userCount)}`
     }
-    const results = changeAccess(context, () => targets.map(copy))
+    const results = changeAccessAndReassignApprovals(context, () => targetIds.map(copyTo))
     for (const line of results) logOperation(company, '复制账本数据', line)
     return { ReturnMessage: results.join('\n') }
   }),
@@ -129,10 +143,10 @@ const logBookOperation = (company: Book, action: string, { id }: Book, details: 
 const rightsCopyCode = 1
 
 /** Describes for the user what was copied. */
-function describeCopy(copied: CopyCounts, accounts: number): string {
+function describeCopy(copied: CopyCounts, userCount: number): string {
   const parts = [
-    ...(accounts ? [`子账号权限${accounts}个`] : []),
-    ...[...copied].map(([data, count]) => `${datasets[data].title}${count}条`),
+    ...(userCount ? [`子账号权限${userCount}个`] : []),
+    ...[...copied].map(([dataset, count]) => `${datasets[dataset].title}${count}条`),
   ]
   return parts.join('、') || '没有新的数据'
 }
@@ -140,26 +154,29 @@ function describeCopy(copied: CopyCounts, accounts: number): string {
 /**
  * Copies rights and visibility to the target book, for roles and users that have none there. Without the visibility, these
  * users would see all records of the target book. Returns the number of users.
+ *
+ * `copyOf` returns the id that a record has in the target book. It copies the record if necessary.
  */
-function copyRights({ company, book }: Context, target: number, copyOf: (id: number) => number): number {
-  const shouldCopyRights = (rights: Record<number, object>) =>
-    Object.keys(rights[book.id] ?? {}).length > 0 && !Object.keys(rights[target] ?? {}).length
-  for (const record of company.all(role))
-    if (shouldCopyRights(record.rights))
-      company.patch(role, record.id, { rights: { ...record.rights, [target]: record.rights[book.id]! } })
-  let count = 0
-  for (const user of company.all(users)) {
-    const scope = user.scopes[book.id]
-    const getsRights = shouldCopyRights(user.rights)
-    if (!getsRights && (!scope || user.scopes[target])) continue
-    company.patch(users, user.id, {
-      ...(getsRights && { rights: { ...user.rights, [target]: user.rights[book.id]! } }),
-      ...(scope &&
-        !user.scopes[target] && { scopes: { ...user.scopes, [target]: copyScope(scope, copyOf) } }),
+function copyRights({ company, book }: Context, targetId: number, copyOf: (id: number) => number): number {
+  const hasRightsOnlyHere = (rights: Record<number, object>) =>
+    Object.keys(rights[book.id] ?? {}).length > 0 && !Object.keys(rights[targetId] ?? {}).length
+  for (const { id, rights } of company.all(role))
+    if (hasRightsOnlyHere(rights))
+      company.patch(role, id, { rights: { ...rights, [targetId]: rights[book.id]! } })
+
+  let userCount = 0
+  for (const { id, rights, scopes } of company.all(users)) {
+    const scope = scopes[book.id]
+    const needsRights = hasRightsOnlyHere(rights)
+    const needsScope = scope && !scopes[targetId]
+    if (!needsRights && !needsScope) continue
+    company.patch(users, id, {
+      ...(needsRights && { rights: { ...rights, [targetId]: rights[book.id]! } }),
+      ...(needsScope && { scopes: { ...scopes, [targetId]: copyScope(scope, copyOf) } }),
     })
-    count++
+    userCount++
   }
-  return count
+  return userCount
 }
 
 const copyScope = (scope: Scope, copyOf: (id: number) => number): Scope => ({

@@ -1,3 +1,5 @@
+import { counterpartyStatuses } from '../../../src/shared/counterparties'
+import { projectStatuses } from '../../../src/shared/projects'
 import { Book, sessions, user } from '../../core'
 import type { Seeder } from '../../sampleData'
 import { signIn } from '../../sampleData/signIn'
@@ -52,7 +54,7 @@ export const seedDemo: Seeder = ({ administrator, daysAgo, pastTime, bookOn }) =
 
   const companyThen = new Book(company.db, company.id, { ...company.actor, now: `${daysAgo(30)} 09:00:00` })
   const shop = createBook(companyThen, '城西门店', '零售和体验课')
-  const payee = shop.save(counterparty, { customer_name: '散客', status: 1 })
+  const payee = shop.save(counterparty, { customer_name: '散客', status: counterpartyStatuses.active })
   addBills(shop, shopBills, { payee_id: payee.id })
   const clerk = company.first(user, { user_name: signIn.clerk.name })!
   const rights = { ...clerk.rights, [shop.id]: clerk.rights[administrator.user.book_id]! }
@@ -61,7 +63,7 @@ export const seedDemo: Seeder = ({ administrator, daysAgo, pastTime, bookOn }) =
   const mainBook = bookOn(daysAgo(100))
   const movingProject = mainBook.save(project, {
     project_name: '办公室搬迁',
-    status: 2,
+    status: projectStatuses.completed,
     end_date: daysAgo(90),
   })
   addBills(mainBook, movingBills, { project_id: movingProject.id })
@@ -69,7 +71,12 @@ export const seedDemo: Seeder = ({ administrator, daysAgo, pastTime, bookOn }) =
   const { name: user_name, password } = signIn.second
   const second = createCompany(
     company.db,
-    { company_name: '青禾花艺工作室', user_name, real_name: '林青', password: sessions.digest(password) },
+    {
+      company_name: '青禾花艺工作室',
+      user_name,
+      real_name: '林青',
+      password: sessions.digest(password),
+    },
     `${daysAgo(20)} 09:00:00`,
   )
   addBills(new Book(company.db, second.user.book_id, second.company.actor), shopBills.slice(1, 4))

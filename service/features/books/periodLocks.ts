@@ -21,7 +21,7 @@ export const FinanceService = {
   }),
   SaveAccountSealProject: actionWithRight('account_seal.add', ({ project_id, remark }, { book }) => {
     if (!(Number(project_id) > 0)) refuse('请选择封账项目')
-    if (book.unrestricted.first(periodLock, { type: periodLockTypes.project, project_id }))
+    if (book.withHiddenRecords.first(periodLock, { type: periodLockTypes.project, project_id }))
       refuse('该项目已封账')
     const { project_name } = book.get(project, project_id)
     const { name: user_name } = book.actor.user

@@ -1,6 +1,7 @@
 import { type Actions, adminAction, signedInAction } from '../../actions'
 import {
   Book,
+  companiesBookId,
   accountBook,
   company as companies,
   parseList,
@@ -10,7 +11,7 @@ import {
   userDefaults,
 } from '../../core'
 import { userBookDefaults } from '../../records/masterData/userBookDefaults'
-import { changeAccess } from '../../records/office/users'
+import { changeAccessAndReassignApprovals } from '../../records/office/users'
 
 /** Areas of the function menu that can be hidden in a book. */
 const menuAreas = {
@@ -28,13 +29,42 @@ const menuAreas = {
   statistics_main: '统计',
 }
 
+/** Settings whose first option (1) is in effect until the company chooses another one. Until then, they may be stored as 0. */
+const settingsWithDefault1 = [
+  'sales_inventory_mode',
+  'purchase_inventory_mode',
+  'select_product_show_zero',
+  'product_selector_default_type',
+  'product_sort_field',
+  'product_sort_type',
+  'is_sync_last_payee_employee',
+  'profit_include_tax',
+  'profit_statistics_mode',
+  'sales_order_cost_type',
+  'outbound_order_cost_type',
+  'minus_stock_is_stat',
+  'sales_contract_amount_type',
+  'purchase_contract_amount_type',
+  'receivable_payable_cancellation_sort_field',
+  'receivable_payable_cancellation_sort_type',
+] as const
+
 /** Settings of the company, the book and the user. */
 export const UserService = {
-  GetCompanyInfo: signedInAction((_, { settings }) => ({ CompanyInfo: settings })),
+  /** Returns the settings that are in effect. For a 0, the app shows the second option, which is mostly "off". */
+  GetCompanyInfo: signedInAction((_, { settings }) => ({
+    CompanyInfo: {
+      ...settings,
+      ...Object.fromEntries(settingsWithDefault1.map((name) => [name, settings[name] || 1])),
+    },
+  })),
 
   /** Several pages save parts of the settings. Missing fields keep their values. */
   SaveCompanyInfo: adminAction((fields, { db, settings, book, company }) => {
-    changeAccess({ company }, () => void new Book(db, 0, book.actor).save(companies, fields, settings.id))
+    changeAccessAndReassignApprovals(
+      { company },
+      () => void new Book(db, companiesBookId, book.actor).save(companies, fields, settings.id),
+    )
   }),
 
   GetBookTopNavigationList: signedInAction((_, { company, book }) => {
@@ -72,7 +102,11 @@ export const UserService = {
 
   /** Default values for the user's new records. Some apply to this book, the others to all books. */
   SaveUserSetting: signedInAction((fields, { company, book, user }) => {
-    book.save(userBookDefaults, fields, book.unrestricted.first(userBookDefaults, { user_id: user.id })?.id)
+    book.save(
+      userBookDefaults,
+      fields,
+      book.withHiddenRecords.first(userBookDefaults, { user_id: user.id })?.id,
+    )
     company.patch(users, user.id, pickFields(userDefaults, fields))
   }),
 } satisfies Actions

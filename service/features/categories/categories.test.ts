@@ -109,13 +109,16 @@ test('merging moves all records to the target category', () => {
 
   merge(a, b1) // a first-level category into a second-level one; its own second level moves along
   expect(categoryNamesOf(book, bills[1]!)).toEqual(['B', 'A1'])
-  expect(book.get(income, bills[0]!, true)).toMatchObject(categoryFields(b, b1))
+  expect(book.get(income, bills[0]!, { includeDeleted: true })).toMatchObject(categoryFields(b, b1))
   expect(getUserBookDefaults(book, actor.user.id).income_category_id).toBe(b.category_id)
   expect(list('incometype').map((each) => each.category_name)).toEqual(['B'])
   expect(list('incometype', { parent_id: b.id }).map((each) => each.category_name)).toEqual(['A1', 'B1'])
 
   merge(b1, b) // into its own parent
-  expect(book.get(income, bills[0]!, true)).toMatchObject({ category_name: 'B', category_id2: 0 })
+  expect(book.get(income, bills[0]!, { includeDeleted: true })).toMatchObject({
+    category_name: 'B',
+    category_id2: 0,
+  })
 
   // The category was renamed since the page was loaded.
   const c = add('incometype', 'C')

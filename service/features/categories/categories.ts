@@ -1,5 +1,6 @@
 import { isDeepStrictEqual } from 'node:util'
-import { type CategoryType, categoryTypes } from '../../../src/shared/categoryTypes'
+import { type CategoryType, categoryTypes, categoryStatuses } from '../../../src/shared/categoryTypes'
+import { scopeModes } from '../../../src/shared/users'
 import { type Actions, type Context, signedInAction, actionWithRight } from '../../actions'
 import { type Book, type Right, allowedActions, refuse, user } from '../../core'
 import { nameFieldFor, rewriteReferences } from '../../core/references'
@@ -33,53 +34,64 @@ const getCategory = (book: Book, { type }: CategoryType, id: string | undefined)
 }
 /** Returns the second-level categories of a category, also those that the user can't see. */
 const listChildren = (book: Book, { category_type, branch_id }: Category) =>
-  book.unrestricted.all(category, { where: { category_type, parent_id: branch_id } })
+  book.withHiddenRecords.all(category, { where: { category_type, parent_id: branch_id } })
 
 /**
  * Returns the first and second level under which the records of a category are stored. The second is missing for a
  * first-level category.
  */
 const categoryPath = (book: Book, record: Category): [Category, Category?] =>
-  record.parent_id ? [book.unrestricted.first(category, { branch_id: record.parent_id })!, record] : [record]
+  record.parent_id
+    ? [book.withHiddenRecords.first(category, { branch_id: record.parent_id })!, record]
+    : [record]
 
 /**
  * Changes all references to a category into references to another one, with names and both levels. Also used after a
  * category has moved (`from` and `to` are the same one then).
  */
 function reassignRecords(book: Book, from: Category, to: Category): void {
-  const [first, second] = categoryPath(book, to)
-  const setReference = (part: Record<string, unknown>, key: string, target?: Category) => {
-    if (!(key in part)) return
-    part[key] = target?.id ?? 0
-    if (nameFieldFor(key) in part) part[nameFieldFor(key)] = target?.category_name ?? ''
+  const [firstLevel, secondLevel] = categoryPath(book, to)
+  const setReference = (fields: Record<string, unknown>, key: string, target?: Category) => {
+    if (!(key in fields)) return
+    fields[key] = target?.id ?? 0
+    if (nameFieldFor(key) in fields) fields[nameFieldFor(key)] = target?.category_name ?? ''
   }
-  rewriteReferences(book.unrestricted, from.id, (part, key) => {
-    if (key === 'data_id') return void Object.assign(part, { data_id: to.id, data_name: to.category_name })
-    const [level1, level2] = key.endsWith('2') ? [key.slice(0, -1), key] : [key, `${key}2`]
-    const hasOwnSecondLevel = key === level1 && part[level2] // its second level has moved along
-    setReference(part, level1, first)
-    if (!hasOwnSecondLevel) setReference(part, level2, second)
+  // Calls the function for each field that contains the id of the category, such as `category_id`.
+  rewriteReferences(book.withHiddenRecords, from.id, (fields, key) => {
+    if (key === 'data_id') {
+      fields.data_id = to.id
+      fields.data_name = to.category_name
+      return
+    }
+    // The field of the second level has the same name with a 2 at the end.
+    const firstLevelKey = key.endsWith('2') ? key.slice(0, -1) : key
+    const secondLevelKey = `${firstLevelKey}2`
+    // If the record belongs to a child of the category, the child has moved along and stays.
+    const belongsToChild = key === firstLevelKey && fields[secondLevelKey]
+    setReference(fields, firstLevelKey, firstLevel)
+    if (!belongsToChild) setReference(fields, secondLevelKey, secondLevel)
   })
 }
 
-/** If users are restricted to a merged category, replaces it by the remaining one. */
+/**
+ * If users are restricted to a merged category, replaces it by the remaining one. A merged category that was hidden from a
+ * user doesn't hide the remaining one.
+ */
 function updateUserScopes({ company, book }: Context, from: Category, to: Category): void {
   for (const { id, scopes } of company.all(user)) {
     const scope = scopes[book.id]
     if (!scope) continue
     const classes = Object.entries(scope.classes).map(([name, selection]) => {
+      const allowsMerged =
+        selection.mode !== scopeModes.forbidden && selection.items.some(({ data_id }) => data_id === from.id)
+      if (!allowsMerged) return [name, selection]
       const otherItems = selection.items.filter(({ data_id }) => data_id !== from.id && data_id !== to.id)
-      const isAffected = selection.mode !== 2 && selection.items.some(({ data_id }) => data_id === from.id)
-      return [
-        name,
-        isAffected
-          ? { ...selection, items: [...otherItems, { data_id: to.id, data_name: to.category_name }] }
-          : selection,
-      ]
+      const remainingItem = { data_id: to.id, data_name: to.category_name }
+      return [name, { ...selection, items: [...otherItems, remainingItem] }]
     })
-    const updated = { ...scope, classes: Object.fromEntries(classes) }
-    if (!isDeepStrictEqual(updated, scope))
-      company.patch(user, id, { scopes: { ...scopes, [book.id]: updated } })
+    const newScope = { ...scope, classes: Object.fromEntries(classes) }
+    if (!isDeepStrictEqual(newScope, scope))
+      company.patch(user, id, { scopes: { ...scopes, [book.id]: newScope } })
   }
 }
 
@@ -94,9 +106,9 @@ export const CategoryService = {
   GetCategoryList: signedInAction(({ category_type, status, keyword, parent_id }, { book, user }) => {
     if (category_type === 'paytype') return { CategoryList: listAccountsAsCategories(book, user, keyword) }
 
-    const { levels } = requireCategoryType(category_type)
-    const level = levels && { parent_id: Number(parent_id) || 0 }
-    const sameType = levels ? book.all(category, { where: { category_type } }) : []
+    const { levels: hasSubcategories } = requireCategoryType(category_type)
+    const level = hasSubcategories && { parent_id: Number(parent_id) || 0 }
+    const sameType = hasSubcategories ? book.all(category, { where: { category_type } }) : []
     const parentIds = new Set(sameType.map((record) => record.parent_id))
     const { income_category_id, expenditure_category_id, sponsor_id } = getUserBookDefaults(book, user.id)
     const defaultIds = [income_category_id, expenditure_category_id, sponsor_id]
@@ -116,15 +128,16 @@ export const CategoryService = {
     const hasChildren = listChildren(context.book, record).length > 0
     const flag = (isAllowed: unknown) => (isAllowed ? '1' : '0')
     const allowed = allowedActions(context.book, category, record, context.hasRight, type.module)
-    const [canEdit, isOwn] = [allowed.edit === '1', !record.is_sys]
+    const canEdit = allowed.edit === '1'
+    const isBuiltIn = record.is_sys
     return {
       CategoryInfo: {
         ...toCategoryReply(record, new Set(hasChildren ? [record.branch_id] : [])),
         action_list: {
-          delete: flag(isOwn && !hasChildren && allowed.delete === '1'),
+          delete: flag(!isBuiltIn && !hasChildren && allowed.delete === '1'),
           edit: flag(canEdit),
-          merge: flag(isOwn && canEdit),
-          move: flag(isOwn && canEdit && type.levels && !hasChildren),
+          merge: flag(!isBuiltIn && canEdit),
+          move: flag(!isBuiltIn && canEdit && type.levels && !hasChildren),
           child: flag(type.levels && !record.parent_id),
         },
       },
@@ -134,24 +147,25 @@ export const CategoryService = {
   SaveCategory: signedInAction((fields, context) => {
     const { book } = context
     const type = requireCategoryType(fields.category_type)
-    const old = Number(fields.category_id) > 0 ? getCategory(book, type, fields.category_id) : undefined
-    requireCategoryRight(context, type, old ? 'edit' : 'add')
-    const { category_name = old?.category_name, sort_id, status = old?.status ?? 1 } = fields
+    const existing = Number(fields.category_id) > 0 ? getCategory(book, type, fields.category_id) : undefined
+    requireCategoryRight(context, type, existing ? 'edit' : 'add')
+    const {
+      category_name = existing?.category_name,
+      sort_id,
+      status = existing?.status ?? categoryStatuses.shown,
+    } = fields
     if (!category_name?.trim()) refuse('名称不能为空')
 
-    if (!old) {
+    if (!existing) {
       const parent_id = (type.levels && Number(fields.parent_id)) || 0
-      if (
-        parent_id &&
-        !book.first(category, { category_type: type.type, branch_id: parent_id, parent_id: 0 })
-      )
-        refuse('一级分类不存在或已被删除')
+      const parent = { category_type: type.type, branch_id: parent_id, parent_id: 0 }
+      if (parent_id && !book.first(category, parent)) refuse('一级分类不存在或已被删除')
       book.save(category, { category_type: type.type, parent_id, category_name, sort_id, status })
       return
     }
     // The level isn't changed here, only by `MoveCategory`, since the form may be outdated.
-    const name = old.is_sys ? old.category_name : category_name
-    book.save(category, { category_name: name, sort_id, status }, old.id)
+    const name = existing.is_sys ? existing.category_name : category_name // built-in categories keep their names
+    book.save(category, { category_name: name, sort_id, status }, existing.id)
   }),
 
   DeleteCategory: signedInAction(({ category_type, category_id }, context) => {
@@ -173,11 +187,12 @@ export const CategoryService = {
     const type = requireCategoryType(category_type)
     requireCategoryRight(context, type, 'edit')
     const [from, to] = [getCategory(book, type, category_id), getCategory(book, type, to_category_id)]
-    const [first] = categoryPath(book, to)
+    const [firstLevel] = categoryPath(book, to) // its parent, or `to` itself
     if (from.is_sys) refuse('系统固定分类不能合并')
-    if (from.id === to.id || from.id === first.id) refuse('待合并分类不能与目标分类一致')
+    if (from.id === to.id || from.id === firstLevel.id) refuse('待合并分类不能与目标分类一致')
+    // Subcategories refer to their parent by its `branch_id`.
     for (const child of listChildren(book, from))
-      book.patch(category, child.id, { parent_id: first.branch_id })
+      book.patch(category, child.id, { parent_id: firstLevel.branch_id })
     reassignRecords(book, from, to)
     updateUserScopes(context, from, to)
     book.remove(category, from.id)
@@ -192,7 +207,8 @@ export const CategoryService = {
     if (!type.levels || to.parent_id) refuse('只能移动到一级分类下')
     if (from.id === to.id) refuse('待移动分类不能与目标分类一致')
     if (listChildren(book, from).length) refuse('该分类下有二级分类,不能移动')
-    reassignRecords(book, from, book.patchAsUser(category, from.id, { parent_id: to.branch_id }))
+    const moved = book.patchAsUser(category, from.id, { parent_id: to.branch_id })
+    reassignRecords(book, from, moved)
   }),
 } satisfies Actions
 

@@ -25,10 +25,10 @@ function findVisibleAnswers(
   const fields = JSON.parse(record.fields)
   const module = moduleOf(kinds.get(record.kind)!, fields)
   // Bills that were paid from an advance can also be edited in the lists of advances.
-  const modules = fields.advance_type
+  const modulesOfRecord = fields.advance_type
     ? [module, 'prereceivable_list' as const, 'prepayable_list' as const]
     : [module]
-  const canSee = modules.some((name) => !name || hasRight(`${name}.view`) || hasRight(`${name}.edit`))
+  const canSee = modulesOfRecord.some((name) => !name || hasRight(`${name}.view`) || hasRight(`${name}.edit`))
   if (!canSee && !book.isInvolved(record, user.id)) return {}
   return fields.answers ?? {}
 }

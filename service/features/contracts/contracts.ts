@@ -1,3 +1,12 @@
+import { auditStatuses, isApproved } from '../../../src/shared/approvals'
+import {
+  documentTypes,
+  orderStatuses,
+  contractTypes,
+  quoteStatuses,
+  contractSaveStatuses,
+} from '../../../src/shared/documents'
+import { sortOrderCodes } from '../../../src/shared/reports'
 import {
   type Actions,
   type Context,
@@ -30,7 +39,7 @@ import {
 import { updateCommissions } from '../../records/deals/commissions'
 import { canSendAmounts } from '../../records/deals/dealLinks'
 import { type Contract, type ContractLine, hasDeliveriesOrBills } from '../../records/deals/contracts'
-import { type Document, orderStatuses } from '../../records/deals/documents'
+import { type Document } from '../../records/deals/documents'
 import { allowedProfitActions, canSeeProfit } from '../../records/deals/profit'
 import { collectPriceChanges } from '../../records/deals/priceChanges'
 import { deliveryStatusFilter, toContractReply, getContractSide } from '../../records/deals/contractReply'
@@ -45,7 +54,7 @@ import { payContract } from './payment'
 // Contracts with customers (1) and with suppliers (2).
 
 const parseContractSide = (contract_type: string | undefined): TradeSide =>
-  contract_type === '2' ? tradeSides.purchase : tradeSides.sales
+  contract_type === String(contractTypes.purchase) ? tradeSides.purchase : tradeSides.sales
 
 function saveContract({ book }: Context, { contractId, product_data, ...fields }: RequestFields) {
   const side =
@@ -65,14 +74,15 @@ function saveContract({ book }: Context, { contractId, product_data, ...fields }
     : undefined
   const hasNewChanges = priceChanges && priceChanges.length > stored!.quoted_price_list.length
   const saved = book.save(kind, { ...fields, product_list }, stored?.id, {
-    draft: fields.status === '0',
+    draft: fields.status === String(contractSaveStatuses.draft),
     serverOnly: {
       contract_no: stored?.contract_no ?? book.nextNumber('HT'),
+      // Undefined fields stay as they were.
       quoted_price_list: priceChanges,
-      quote_status: hasNewChanges ? 2 : undefined,
+      quote_status: hasNewChanges ? quoteStatuses.changed : undefined,
     },
   })
-  if (saved.audit_status !== 3 && hasDeliveriesOrBills(book, saved))
+  if (!isApproved(saved) && hasDeliveriesOrBills(book, saved))
     refuse('该合同已交付或已处理财务,不能改为草稿或重新审核')
   requireUniqueCustomFields(book, kind, saved)
   updateCommissions(book, saved, { number: saved.contract_no })
@@ -85,8 +95,8 @@ const rightToSave = ({ contractId, contract_type }: RequestFields, { book }: Con
     : `${parseContractSide(contract_type).contract.module}.add`
 
 const sortOrders: Record<number, '-add_time' | '-date' | '-last_modify_time'> = {
-  2: '-date',
-  3: '-last_modify_time',
+  [sortOrderCodes.date]: '-date',
+  [sortOrderCodes.lastChange]: '-last_modify_time',
 }
 
 function listContracts(fields: RequestFields, { book, hasRight }: Context) {
@@ -111,8 +121,10 @@ function listContracts(fields: RequestFields, { book, hasRight }: Context) {
     sum: ['quantity', 'goods_delivered', 'total_amount', 'amount_balance'],
   })
   // The open amount of contracts that aren't approved is their total.
-  const unapprovedStatuses = [0, 1, 2].filter((status) =>
-    [query.where!.audit_status ?? status].flat().some((asked) => Number(asked) === status),
+  const requestedStatuses = query.where!.audit_status
+  const unapprovedStatuses = [auditStatuses.draft, auditStatuses.pending, auditStatuses.rejected].filter(
+    (status) =>
+      requestedStatuses === undefined || [requestedStatuses].flat().some((each) => Number(each) === status),
   )
   const unapprovedTotals = unapprovedStatuses.length
     ? book.totals(
@@ -145,18 +157,21 @@ function toLineReplies(context: Context, side: TradeSide, lines: ContractLine[])
   const decimalsOf = unitDecimalsLookup(book)
   const canSeeCost = canSeeProfit(context, side.contract.module)
   return lines.map(({ cost, measured: _, reckoned: __, ...line }) => {
-    const lineProduct = book.unrestricted.get(product, line.product_id, true)
+    const { sale_price: priceWithoutTax, tax_rate: taxPercent } = line
+    const lineProduct = book.withHiddenRecords.get(product, line.product_id, { includeDeleted: true })
     const quantityInStock = isKeptInStock(line.product_type)
-      ? balance(book.unrestricted, 'stock', { item: line.product_id }).quantity
+      ? balance(book.withHiddenRecords, 'stock', { item: line.product_id }).quantity
       : 0
-    const isPurchase = side === tradeSides.purchase
+    // Goods of a purchase contract cost their own price, unless a user has entered another cost.
+    const purchaseCost = cost || priceWithoutTax
+    const salesCost = canSeeCost ? cost : 0
     return {
       ...line,
-      purchase_price: isPurchase ? cost || line.sale_price : canSeeCost ? cost : 0,
+      purchase_price: side === tradeSides.purchase ? purchaseCost : salesCost,
       tax: formatAmount(line.tax),
-      price_include_tax: round(line.sale_price * (1 + line.tax_rate / 100), 8),
+      price_include_tax: round(priceWithoutTax * (1 + taxPercent / 100), 8),
       amount_include_tax: formatAmount(line.amount),
-      stock_count: round(quantityInStock / (line.ratio || 1), 6),
+      stock_count: round(quantityInStock / (line.ratio || 1), 6), // in the unit of the line
       allow_decimal: decimalsOf(line.unit, lineProduct.unit),
     }
   })
@@ -164,21 +179,24 @@ function toLineReplies(context: Context, side: TradeSide, lines: ContractLine[])
 
 /** Returns the orders that deliver a contract, also tentative ones and those in approval. */
 const listDeliveries = (book: Book, { kind }: TradeSide, { id }: Contract) =>
-  book.all(kind, { where: { contract_id: id, op_type: 1 }, order: 'id' })
+  book.all(kind, { where: { contract_id: id, op_type: documentTypes.order }, order: 'id' })
 const isDelivered = ({ order_status, audit_status }: Document) =>
-  order_status === orderStatuses.closed && (audit_status === 1 || audit_status === 3)
+  order_status === orderStatuses.closed &&
+  (audit_status === auditStatuses.pending || audit_status === auditStatuses.approved)
 
 /** Returns the lines with the quantity that isn't delivered yet, and what is left of the discount on the contract. */
 function getUndelivered(book: Book, side: TradeSide, contract: Contract) {
-  const deliveries = listDeliveries(book.unrestricted, side, contract).filter(isDelivered)
-  const discount = deliveries.reduce((left, each) => left - each.discount_amount, contract.discount_amount)
+  const deliveries = listDeliveries(book.withHiddenRecords, side, contract).filter(isDelivered)
+  const remainingDiscount = deliveries.reduce(
+    (remaining, delivery) => remaining - delivery.discount_amount,
+    contract.discount_amount,
+  )
+  const undeliveredQuantity = ({ id }: ContractLine) =>
+    balance(book.withHiddenRecords, 'contract.lines', { item: id }).quantity
   return {
-    discount_amount: Math.max(0, round(discount)),
+    discount_amount: Math.max(0, round(remainingDiscount)),
     product_list: contract.product_list
-      .map((line) => ({
-        ...line,
-        quantity: balance(book.unrestricted, 'contract.lines', { item: line.id }).quantity,
-      }))
+      .map((line) => ({ ...line, quantity: undeliveredQuantity(line) }))
       .filter(({ quantity }) => quantity > 0),
   }
 }
@@ -188,20 +206,20 @@ const deliveryLists = { sales: 'sale_list', purchase: 'purchase_list' } as const
 function toDetailReply(side: TradeSide, contract: Contract, context: Context, { is_deliver }: RequestFields) {
   const { book, hasRight } = context
   const { kind, module } = side.contract
-  const shownContract =
-    is_deliver === '1' ? { ...contract, ...getUndelivered(book, side, contract) } : contract
+  // The form for a delivery starts with what isn't delivered yet.
+  const isForDelivery = is_deliver === '1'
+  const shownContract = isForDelivery ? { ...contract, ...getUndelivered(book, side, contract) } : contract
   const ofContract = { where: { contract_id: contract.id }, order: 'id' } as const
   const money = listDealMoney(
     context,
     side,
-    book.unrestricted.all(side.bills.kind, ofContract),
-    book.unrestricted.all(side.debts.kind, ofContract),
+    book.withHiddenRecords.all(side.bills.kind, ofContract),
+    book.withHiddenRecords.all(side.debts.kind, ofContract),
   )
   const allowed = allowedActions(book, kind, contract, hasRight)
-  const isApproved = contract.audit_status === 3
   const hasDeliveriesOrMoney = hasDeliveriesOrBills(book, contract)
-  const flag = (open: boolean) => (open && !contract.is_recyclebin ? '1' : '0')
-  const canDeliver = flag(isApproved && contract.goods_balance > 0 && hasRight(`${module}.edit`))
+  const flag = (isAllowed: boolean) => (isAllowed && !contract.is_recyclebin ? '1' : '0')
+  const canDeliver = flag(isApproved(contract) && contract.goods_balance > 0 && hasRight(`${module}.edit`))
   const reply = {
     ...toContractReply(shownContract),
     amount: formatAmount(money.paid),
@@ -224,8 +242,8 @@ function toDetailReply(side: TradeSide, contract: Contract, context: Context, { 
       delete: flag(allowed.delete === '1' && !hasDeliveriesOrMoney),
       sales_deliver: side === tradeSides.sales ? canDeliver : '0',
       purchase_deliver: side === tradeSides.purchase ? canDeliver : '0',
-      payment: flag(isApproved && contract.amount_balance > 0 && hasRight(`${module}.payment`)),
-      commission: flag(isApproved && canSeeProfit(context, module)),
+      payment: flag(isApproved(contract) && contract.amount_balance > 0 && hasRight(`${module}.payment`)),
+      commission: flag(isApproved(contract) && canSeeProfit(context, module)),
       ...allowedProfitActions(context, module, kind, contract),
       quote: flag(
         !hasDeliveriesOrMoney && hasRight(`${module}.edit`) && !isReservedForCreator(book, kind, contract),
@@ -237,7 +255,7 @@ function toDetailReply(side: TradeSide, contract: Contract, context: Context, { 
 
 /** Marks the quotation of a contract as sent. From now on, price changes are recorded. */
 function sendQuote({ book }: Context, { kind }: TradeSide['contract'], id: string | undefined): void {
-  const contract = book.patchAsUser(kind, id, { quote_status: 1 })
+  const contract = book.patchAsUser(kind, id, { quote_status: quoteStatuses.sent })
   logOperation(book, '发送报价单', contract.contract_no)
 }
 

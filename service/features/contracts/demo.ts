@@ -1,3 +1,4 @@
+import { contractAmountTypes, contractSaveStatuses, documentTypes } from '../../../src/shared/documents'
 import type { Seeder } from '../../sampleData'
 import { setDepartmentApprover } from '../../sampleData/approvers'
 import { account } from '../../records/masterData/accounts'
@@ -48,7 +49,7 @@ export const seedDemo: Seeder = ({ administrator, daysAgo, bookOn, callAction })
     })
     const { id } = callAction(ago, ContractInvoiceService.SaveContract, {
       contract_type: side.contract.contract_type,
-      status: 1,
+      status: contractSaveStatuses.submitted,
       date: daysAgo(ago),
       payee_id: start.first(counterparty, { customer_name: party })!.id,
       employee_id: side === sales ? seller : buyer,
@@ -81,7 +82,7 @@ export const seedDemo: Seeder = ({ administrator, daysAgo, bookOn, callAction })
     }))
     const { payee_id, employee_id, id: contract_id } = contract
     const fields = {
-      op_type: 1,
+      op_type: documentTypes.order,
       contract_id,
       payee_id,
       employee_id,
@@ -118,7 +119,7 @@ export const seedDemo: Seeder = ({ administrator, daysAgo, bookOn, callAction })
       ['礼品袋', 400, 3.2],
       ['彩色卡纸', 60],
     ],
-    { status: 0, remark: '秋季包装,等客户确认' },
+    { status: contractSaveStatuses.draft, remark: '秋季包装,等客户确认' },
   )
   callAction(8, ContractInvoiceService.SendContractQuote, { contractId: cafe.id })
   const cheaper = cafe.product_list.map((line, place) => ({
@@ -127,12 +128,12 @@ export const seedDemo: Seeder = ({ administrator, daysAgo, bookOn, callAction })
   }))
   callAction(6, ContractInvoiceService.SaveContract, {
     contractId: cafe.id,
-    status: 0,
+    status: contractSaveStatuses.draft,
     product_data: cheaper,
   })
 
   saveSampleContract(sales, 20, '蓝湾健身', [['活动现场布置', 3]], {
-    contract_amount_type: 2,
+    contract_amount_type: contractAmountTypes.entered,
     total_amount: 6800,
     remark: '三场开业活动,总价包干',
   })

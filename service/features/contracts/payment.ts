@@ -1,3 +1,5 @@
+import { isApproved } from '../../../src/shared/approvals'
+import { documentTypes } from '../../../src/shared/documents'
 import type { Context } from '../../actions'
 import { type RequestFields, logOperation, money, refuse, round } from '../../core'
 import { parsePaymentAccounts, buildPaymentRecords } from '../../records/deals/payment'
@@ -16,10 +18,10 @@ import { saveDebt } from '../../records/money/debtEntry'
 export function payContract(context: Context, side: TradeSide, fields: RequestFields): void {
   const { book } = context
   const contract = book.get(side.contract.kind, fields.contractId)
-  if (contract.audit_status !== 3) refuse('该合同尚未审核通过')
-  const parseAmount = (name: string) => {
-    const given = money.parse(fields[name] ?? '', name)
-    return given < 0 ? refuse('输入金额不能小于0') : given
+  if (!isApproved(contract)) refuse('该合同尚未审核通过')
+  const parseAmount = (field: string) => {
+    const amount = money.parse(fields[field] ?? '', field)
+    return amount < 0 ? refuse('输入金额不能小于0') : amount
   }
   const paidNow = parseAmount('pay_amount')
   const payment = {
@@ -32,12 +34,15 @@ export function payContract(context: Context, side: TradeSide, fields: RequestFi
   if (!sum) refuse('请输入财务处理金额')
   if (sum > contract.amount_balance) refuse('财务处理金额大于待处理总额')
 
-  const paidRecord = { ...contract, op_type: 1, order_no: contract.contract_no }
+  const paidRecord = { ...contract, op_type: documentTypes.order, order_no: contract.contract_no }
   const { bills, debts } = buildPaymentRecords(book, side, paidRecord, payment, fields)
-  const contract_id = contract.id
-  for (const bill of bills)
-    book.patch(side.bills.kind, saveBill(context, side.bills, bill).id, { contract_id })
-  for (const debt of debts)
-    book.patch(side.debts.kind, saveDebt(context, side.debts, debt).id, { contract_id })
+  for (const bill of bills) {
+    const { id } = saveBill(context, side.bills, bill)
+    book.patch(side.bills.kind, id, { contract_id: contract.id })
+  }
+  for (const debt of debts) {
+    const { id } = saveDebt(context, side.debts, debt)
+    book.patch(side.debts.kind, id, { contract_id: contract.id })
+  }
   logOperation(book, `${side.contract.kind.title}财务处理`, contract.contract_no)
 }

@@ -1,3 +1,6 @@
+import { auditStatuses } from '../../../src/shared/approvals'
+import { counterpartyStatuses } from '../../../src/shared/counterparties'
+import { debtSideCodes } from '../../../src/shared/debts'
 import { type Actions, type Context, signedInAction, actionWithRight, addOrEditRight } from '../../actions'
 import {
   type Book,
@@ -28,9 +31,9 @@ import { toQrCodeUrl } from '../../records/masterData/qrCode'
 const portalUrl = 'https://portal.orvenla.example/login'
 
 /**
- * Returns one page of counterparties. Disabled ones are only included with `status` 2, or if they have a balance. With
- * `hasBalance`, those with a balance come first, unless `balancesFirst` is false: the order would reveal balances that the
- * user can't see.
+ * Returns one page of counterparties. Disabled ones are only included with the `status` of disabled ones, or if they have a
+ * balance. With `hasBalance`, those with a balance come first, unless `balancesFirst` is false: the order would reveal
+ * balances that the user can't see.
  */
 function listCounterparties(
   fields: RequestFields,
@@ -41,11 +44,12 @@ function listCounterparties(
   // A picker that hasn't loaded the tags yet sends the name of the tag.
   const { customer_type, default_customer_type: category_name } = fields
   const tag = category_name && book.first(category, { category_type: 'customertype', category_name })
+  const listsDisabled = fields.status === String(counterpartyStatuses.disabled)
   const query = {
     where: {
       customer_type: customer_type || (tag ? tag.id : undefined),
       category_id: fields.category_id,
-      status: fields.status === '2' ? 2 : { to: 1 },
+      status: listsDisabled ? counterpartyStatuses.disabled : { to: counterpartyStatuses.active },
     },
     keyword: fields.keyword,
     order: 'sort_id' as const,
@@ -54,15 +58,19 @@ function listCounterparties(
     const { rows, count } = book.list(counterparty, { ...query, page: fields })
     return { rows: rows.map(createTagNameUpdater(book)), count }
   }
-  const all = book.ids(counterparty, query)
-  const disabled = book.ids(counterparty, { ...query, where: { ...query.where, status: 2 } })
-  const others = fields.status === '2' ? [] : disabled.filter(hasBalance)
-  const ordered = balancesFirst
-    ? [...all.filter(hasBalance), ...others, ...all.filter((id) => !hasBalance(id))]
-    : [...all, ...others]
+  const listedIds = book.ids(counterparty, query)
+  const disabledQuery = { ...query, where: { ...query.where, status: counterpartyStatuses.disabled } }
+  const disabledIdsWithBalance = listsDisabled ? [] : book.ids(counterparty, disabledQuery).filter(hasBalance)
+  const orderedIds = balancesFirst
+    ? [
+        ...listedIds.filter(hasBalance),
+        ...disabledIdsWithBalance,
+        ...listedIds.filter((id) => !hasBalance(id)),
+      ]
+    : [...listedIds, ...disabledIdsWithBalance]
   const { size, offset } = parsePage(fields)
-  const rows = ordered.slice(offset, offset + size).map((id) => book.get(counterparty, id))
-  return { rows: rows.map(createTagNameUpdater(book)), count: ordered.length }
+  const rows = orderedIds.slice(offset, offset + size).map((id) => book.get(counterparty, id))
+  return { rows: rows.map(createTagNameUpdater(book)), count: orderedIds.length }
 }
 
 /** Returns a function that updates the names of a counterparty's tag and group, which may have been renamed. */
@@ -102,21 +110,18 @@ export const FinanceService = {
   /** Counterparties with their balances. `add_type` selects the type of balance. */
   GetCustomerList: signedInAction((fields, context) => {
     const { book } = context
-    const canSee = canSeeBalance(context, fields.add_type)
-    const { rows, count } = listCounterparties(
-      fields,
-      context,
-      createBalanceFilter(context, fields.add_type),
-      { balancesFirst: canSee },
-    )
+    const balanceType = fields.add_type
+    const canSee = canSeeBalance(context, balanceType)
+    const hasBalance = createBalanceFilter(context, balanceType)
+    const { rows, count } = listCounterparties(fields, context, hasBalance, { balancesFirst: canSee })
     const ids = rows.map(({ id }) => id)
-    const pending = canSee ? pendingDeductions(book, fields.add_type, ids) : new Map<number, number>()
+    const pending = canSee ? pendingDeductions(book, balanceType, ids) : new Map<number, number>()
     const partiesWithSubUnits = findPartiesWithSubUnits(book, ids)
     return {
       RecordCount: count,
       CustomerList: rows.map((party) => ({
         ...toCounterpartyRow(party),
-        balance: canSee ? formatAmount(counterpartyBalance(book, fields.add_type, party.id)) : '',
+        balance: canSee ? formatAmount(counterpartyBalance(book, balanceType, party.id)) : '',
         balance_toaudit: formatAmount(pending.get(party.id) ?? 0),
         have_payee_project: partiesWithSubUnits.has(party.id) ? 1 : 0,
       })),
@@ -125,7 +130,7 @@ export const FinanceService = {
 
   /** Due date of a bill, by the counterparty's credit period. */
   GetAccountPeriod: signedInAction(({ account_period_type, payee_id, date = '' }, { book }) => {
-    const side = account_period_type === '2' ? 'payable' : 'receivable'
+    const side = account_period_type === String(debtSideCodes.payable) ? 'payable' : 'receivable'
     return { account_period: counterpartyDueDate(book.get(counterparty, payee_id), side, date) }
   }),
 } satisfies Actions
@@ -238,34 +243,19 @@ function calculateTotals(context: Context, party: number, range: RequestFields) 
   const { book, hasRight } = context
   const date = { from: range.start_time, to: range.end_time }
   const add_time = { from: range.start_time1, to: range.end_time1 }
-  const where = { payee_id: party, audit_status: 3, date, add_time }
-  const charges = kindsWithCharge.reduce(
+  const where = { payee_id: party, audit_status: auditStatuses.approved, date, add_time }
+  const totalCharge = kindsWithCharge.reduce(
     (sum, kind) => sum + book.totals(kind, { where }, 'charge_amount').charge_amount,
     0,
   )
-
-  const ledgerSums = book.query<{ ledger: string; amount: number }>(
-    `select ledger, yuan(total(effects.amount - charge)) as amount
-     from effects join main.records entered on entered.id = record
-     where effects.book = @book and party = @party and ledger in ('receivable', 'payable', 'prereceivable', 'prepayable')
-       and effects.date >= @from and effects.date <= @to || '~' and add_time >= @from1 and add_time <= @to1 || '~'
-     group by ledger`,
-    {
-      party,
-      from: date.from ?? '',
-      to: date.to || '9999',
-      from1: add_time.from ?? '',
-      to1: add_time.to || '9999',
-    },
-  )
-  const ledgerSum = (ledger: string) => ledgerSums.find((row) => row.ledger === ledger)?.amount ?? 0
+  const balances = sumBalances(book, party, range)
   const sums = {
     income: book.totals(income, { where }, 'money').money,
     expenditure: book.totals(expenditure, { where }, 'money').money,
-    receivable: ledgerSum('receivable'),
-    payable: ledgerSum('payable'),
-    prereceivable: ledgerSum('prereceivable'),
-    prepayable: ledgerSum('prepayable'),
+    receivable: balances.get('receivable') ?? 0,
+    payable: balances.get('payable') ?? 0,
+    prereceivable: balances.get('prereceivable') ?? 0,
+    prepayable: balances.get('prepayable') ?? 0,
   }
   const canSee = {
     income: hasRight('income_list.show'),
@@ -285,7 +275,7 @@ function calculateTotals(context: Context, party: number, range: RequestFields) 
   return {
     income_sum: formatIfVisible(inflow, ...inflowParts),
     expenditure_sum: formatIfVisible(outflow, ...outflowParts),
-    profit_sum: formatIfVisible(inflow - outflow - charges, ...inflowParts, ...outflowParts),
+    profit_sum: formatIfVisible(inflow - outflow - totalCharge, ...inflowParts, ...outflowParts),
     total_income: formatIfVisible(sums.income, 'income'),
     total_expense: formatIfVisible(sums.expenditure, 'expenditure'),
     total_profit: formatIfVisible(sums.income - sums.expenditure, 'income', 'expenditure'),
@@ -294,6 +284,25 @@ function calculateTotals(context: Context, party: number, range: RequestFields) 
     total_receivablepayable: formatIfVisible(sums.receivable - sums.payable, 'receivable', 'payable'),
     total_prereceivable: formatIfVisible(sums.prereceivable, 'prereceivable'),
     total_prepayable: formatIfVisible(sums.prepayable, 'prepayable'),
-    total_charge_amount: formatIfVisible(charges, 'income', 'expenditure', 'prereceivable', 'prepayable'),
+    total_charge_amount: formatIfVisible(totalCharge, 'income', 'expenditure', 'prereceivable', 'prepayable'),
   }
+}
+
+/** Returns how much the postings of a range have changed each balance with a counterparty, in yuan by ledger. */
+function sumBalances(book: Book, party: number, range: RequestFields): Map<string, number> {
+  const sums = book.query<{ ledger: string; amount: number }>(
+    `select ledger, yuan(total(effects.amount - charge)) as amount
+     from effects join main.records entered on entered.id = record
+     where effects.book = @book and party = @party and ledger in ('receivable', 'payable', 'prereceivable', 'prepayable')
+       and effects.date >= @from and effects.date <= @to || '~' and add_time >= @from1 and add_time <= @to1 || '~'
+     group by ledger`,
+    {
+      party,
+      from: range.start_time ?? '',
+      to: range.end_time || '9999',
+      from1: range.start_time1 ?? '',
+      to1: range.end_time1 || '9999',
+    },
+  )
+  return new Map(sums.map(({ ledger, amount }) => [ledger, amount]))
 }

@@ -1,3 +1,4 @@
+import { investmentTypes } from '../../../src/shared/equity'
 import type { Seeder } from '../../sampleData'
 import { requestRevocation, approveOrReject, auditSetting } from '../../core'
 import { account } from '../../records/masterData/accounts'
@@ -42,7 +43,7 @@ export const seedDemo: Seeder = ({ administrator, daysAgo, bookOn }) => {
     bookOn(daysAgo(days)).save(investment, {
       ...commonFields(days, name, detail),
       money,
-      category_id: money < 0 ? 2 : 1,
+      category_id: money < 0 ? investmentTypes.withdrawal : investmentTypes.investment,
       charge_amount: days === 92 ? 50 : 0,
     })
   for (const [days, name, money, detail] of dividends)
@@ -58,7 +59,7 @@ export const seedDemo: Seeder = ({ administrator, daysAgo, bookOn }) => {
   const duplicate = bookOn(daysAgo(4)).save(investment, {
     ...commonFields(4, '周禾', '二期出资'),
     money: 20000,
-    category_id: 1,
+    category_id: investmentTypes.investment,
   })
   approveOrReject(bookOn(daysAgo(4)), investment, duplicate.id, { auditType: '1' })
   requestRevocation(bookOn(daysAgo(2)), investment, duplicate.id, { remark: '重复录入，申请撤销' })

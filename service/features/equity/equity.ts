@@ -1,3 +1,5 @@
+import { auditStatuses } from '../../../src/shared/approvals'
+import { investmentTypes } from '../../../src/shared/equity'
 import {
   type Actions,
   type Context,
@@ -25,7 +27,14 @@ import { type ShareholderBill, dividend, investment, investmentTitles } from '..
 
 type BillKind = typeof investment
 
-function save(kind: BillKind, id: string | undefined, fields: RequestFields, { book }: Context, sign = 1) {
+/** Saves an investment, a withdrawal or a dividend. The form sends an amount above 0. `sign` is -1 for a withdrawal. */
+function save(
+  kind: BillKind,
+  id: string | undefined,
+  fields: RequestFields,
+  { book }: Context,
+  { sign = 1 } = {},
+) {
   const amount = Number(fields.money)
   if (!(amount > 0)) refuse('输入金额不能为0')
   const { charge_amount = '0', charge_id = '0' } = fields // Without a charge in the request, the bill has none.
@@ -59,7 +68,7 @@ function list(kind: BillKind, fields: RequestFields, context: Context) {
   const { book } = context
   const { rows, count } = book.list(kind, { order: '-date', page: fields })
   // Records that await approval or were rejected are listed, but don't count in the total.
-  const { money } = book.totals(kind, { where: { audit_status: 3 } }, 'money')
+  const { money } = book.totals(kind, { where: { audit_status: auditStatuses.approved } }, 'money')
   const totals = { RecordCount: count, TotalMoney: formatAmount(money) }
   return { rows: rows.map((bill) => toBillReply(kind, bill, context)), totals }
 }
@@ -67,7 +76,7 @@ function list(kind: BillKind, fields: RequestFields, context: Context) {
 /** Adds up the records of one kind by shareholder, the largest sum first, with each one's share in percent. */
 function sumByShareholder(kind: BillKind, { start_time, end_time }: RequestFields, { book }: Context) {
   const date = { from: start_time, to: end_time }
-  const sums = book.sumsBy(kind, 'sponsor_id', { where: { date } }, 'money')
+  const sums = book.sumApprovedBy(kind, 'sponsor_id', { where: { date } }, 'money')
   const total = sums.reduce((sum, { money }) => sum + money, 0)
   return {
     total: formatAmount(total),
@@ -85,9 +94,12 @@ export const InvestmentBonusService = {
   SaveInvestment: actionWithRight(
     addOrEditRight('investmentbonus_list', 'investmentId'),
     ({ investmentId, ...fields }, context) => {
-      const isWithdrawal = fields.category_id === '2'
-      const values = { ...fields, category_id: isWithdrawal ? '2' : '1' }
-      return save(investment, investmentId, values, context, isWithdrawal ? -1 : 1)
+      const isWithdrawal = fields.category_id === String(investmentTypes.withdrawal)
+      const values = {
+        ...fields,
+        category_id: isWithdrawal ? String(investmentTypes.withdrawal) : String(investmentTypes.investment),
+      }
+      return save(investment, investmentId, values, context, { sign: isWithdrawal ? -1 : 1 })
     },
   ),
   SaveBonus: actionWithRight(
@@ -112,16 +124,17 @@ export const InvestmentBonusService = {
   }),
 
   GetInvestmentBonusStatistics: actionWithRight('investmentbonus_list.show', (fields, context) => {
-    const [invested, paid] = [investment, dividend].map((kind) => sumByShareholder(kind, fields, context))
+    const investments = sumByShareholder(investment, fields, context)
+    const dividends = sumByShareholder(dividend, fields, context)
     return {
-      Total_Investment: invested!.total,
-      Total_Bonus: paid!.total,
-      InvestmentStatisticList: invested!.rows.map(({ shareholder_name, amount, percent }) => ({
+      Total_Investment: investments.total,
+      Total_Bonus: dividends.total,
+      InvestmentStatisticList: investments.rows.map(({ shareholder_name, amount, percent }) => ({
         shareholder_name,
         investment_amount: amount,
         investment_percent: percent,
       })),
-      BonusStatisticList: paid!.rows.map(({ shareholder_name, amount, percent }) => ({
+      BonusStatisticList: dividends.rows.map(({ shareholder_name, amount, percent }) => ({
         shareholder_name,
         bonus_amount: amount,
         bonus_percent: percent,

@@ -1,10 +1,17 @@
-import { comeTypes } from '../../../src/shared/comeTypes'
+import { comeTypes, productTypes, comeTypeCodes, goodsPurposes } from '../../../src/shared/comeTypes'
+import { isSettingOn } from '../../../src/shared/settings'
+import { productStatuses } from '../../../src/shared/stock'
 import { type Actions, type Context, signedInAction } from '../../actions'
 import { type Book, type RequestFields, balance, compactText, round } from '../../core'
 import { counterparty } from '../../records/masterData/counterparties'
 import { categorySubtreeIds } from '../../records/goods/productCategories'
 import { product } from '../../records/goods/products'
-import { productTypesByFilter, stockStateFilter, productListOrder } from '../../records/goods/productLists'
+import {
+  productTypesByFilter,
+  stockStateFilter,
+  productListOrder,
+  stockSortOrder,
+} from '../../records/goods/productLists'
 import { numbersToTexts, priceVisibility, toProductRows } from '../../records/goods/productReply'
 import { calculateCostPrice, findLastPrices } from '../../records/deals/productPrices'
 
@@ -14,9 +21,18 @@ const shippingTitles = Object.values(comeTypes)
   .map(({ title }) => title)
 
 /** Titles of documents that may also contain products withdrawn from sale. */
-const existingGoodsTitles = ([1, 2, 4, 6, 9] as const).map((code) => comeTypes[code].title as string)
+const existingGoodsTitles = [
+  comeTypeCodes.stocktake,
+  comeTypeCodes.transfer,
+  comeTypeCodes.purchaseReturn,
+  comeTypeCodes.saleReturn,
+  comeTypeCodes.outbound,
+].map((code) => comeTypes[code].title as string)
 
-/** Lists products for a goods picker, with the stock in the warehouse of the document. */
+/**
+ * Lists products for a goods picker, with the stock in the warehouse of the document. `where` contains the criteria for the
+ * products, and `fields` the request with the document's warehouse and title.
+ */
 function listProductsToSelect(
   fields: RequestFields,
   context: Context,
@@ -24,9 +40,10 @@ function listProductsToSelect(
   order = productListOrder(context) as string,
 ) {
   const { book } = context
+  const includesWithdrawn = existingGoodsTitles.includes(fields.op_type_name ?? '')
   const { rows, count } = book.list(product, {
     where: {
-      status: existingGoodsTitles.includes(fields.op_type_name ?? '') ? undefined : 1,
+      status: includesWithdrawn ? undefined : productStatuses.onSale,
       is_recycle_bin: 0,
       ...where,
     },
@@ -35,7 +52,7 @@ function listProductsToSelect(
     order: order as 'id',
     page: fields,
   })
-  const withPrices = fields.op_type === '6' ? withCostPrices : withLastSalePrices
+  const withPrices = fields.op_type === String(goodsPurposes.outbound) ? withCostPrices : withLastSalePrices
   return { ProductList: withPrices(fields, context, toProductRows(context, rows)), RecordCount: count }
 }
 
@@ -49,12 +66,11 @@ function withCostPrices(_: RequestFields, context: Context, rows: Rows): Rows {
   if (!priceVisibility(context).purchase) return rows
   const { book, settings } = context
   return rows.map((row) => {
-    const cost = calculateCostPrice(book, row.id, settings.outbound_order_cost_type)
-    const withCostPrice = <Unit extends { ratio: string }>(unit: Unit) => ({
+    const baseUnitCost = calculateCostPrice(book, row.id, settings.outbound_order_cost_type)
+    const unit_list = row.unit_list.map((unit) => ({
       ...unit,
-      ...numbersToTexts({ purchase_price: round(cost * Number(unit.ratio), 8) }),
-    })
-    const unit_list = row.unit_list.map(withCostPrice)
+      ...numbersToTexts({ purchase_price: round(baseUnitCost * Number(unit.ratio), 8) }),
+    }))
     const { purchase_price } = unit_list.find(({ vice_unit }) => vice_unit === row.unit)!
     return { ...row, purchase_price, unit_list }
   })
@@ -65,17 +81,21 @@ function withCostPrices(_: RequestFields, context: Context, rows: Rows): Rows {
  * get a discount on the normal price instead.
  */
 function withLastSalePrices({ payee_id }: RequestFields, { book, settings }: Context, rows: Rows): Rows {
-  const payee = settings.sale_get_last_price === 1 && book.unrestricted.find(counterparty, payee_id)
-  if (!payee || payee.is_member) return rows
+  const customer =
+    isSettingOn(settings, 'sale_get_last_price') && book.withHiddenRecords.find(counterparty, payee_id)
+  if (!customer || customer.is_member) return rows
   return rows.map((row) => {
-    const lastPrices = findLastPrices(book, 'sales', { payee_id: payee.id, product_id: row.id })
-    const withLastPrice = <Priced extends { sale_price: string }>(priced: Priced, unit: string): Priced => ({
-      ...priced,
-      sale_price: priced.sale_price && String(lastPrices.get(unit) ?? priced.sale_price),
-    })
+    const lastPricesByUnit = findLastPrices(book, 'sales', { payee_id: customer.id, product_id: row.id })
+    // The normal price is empty if the user can't see prices. Then the last one stays hidden, too.
+    const lastPrice = (unit: string, normalPrice: string) =>
+      normalPrice && String(lastPricesByUnit.get(unit) ?? normalPrice)
     return {
-      ...withLastPrice(row, row.unit),
-      unit_list: row.unit_list.map((unitRow) => withLastPrice(unitRow, unitRow.vice_unit)),
+      ...row,
+      sale_price: lastPrice(row.unit, row.sale_price),
+      unit_list: row.unit_list.map((unit) => ({
+        ...unit,
+        sale_price: lastPrice(unit.vice_unit, unit.sale_price),
+      })),
     }
   })
 }
@@ -93,22 +113,27 @@ function findByBarcode(book: Book, code = ''): number[] {
 
 export const StockService = {
   SelectProduct: signedInAction((fields, context) => {
-    const { product_type = '1', category_id, stock_state, sort_order, op_type_name = '' } = fields
+    const {
+      product_type = String(productTypes.goods),
+      category_id,
+      stock_state,
+      sort_order,
+      op_type_name = '',
+    } = fields
     // The company can hide products without stock, but only for documents that take goods out of stock.
     const hidesOutOfStock =
-      product_type === '1' &&
-      context.settings.select_product_show_zero === 2 &&
+      product_type === String(productTypes.goods) &&
+      !isSettingOn(context.settings, 'select_product_show_zero') &&
       shippingTitles.includes(op_type_name)
-    const byStock = { 2: 'stock_count', 3: '-stock_count' }[Number(sort_order)]
     return listProductsToSelect(
       fields,
       context,
       {
-        product_type: productTypesByFilter[product_type] ?? productTypesByFilter[1],
+        product_type: productTypesByFilter[product_type] ?? productTypesByFilter[productTypes.goods],
         category_id: categorySubtreeIds(context.book, category_id),
         stock_count: stockStateFilter(stock_state) ?? (hidesOutOfStock ? { not: 0 } : undefined),
       },
-      byStock,
+      stockSortOrder(sort_order),
     )
   }),
 

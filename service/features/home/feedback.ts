@@ -1,5 +1,6 @@
+import { messageTypes } from '../../../src/shared/messages'
 import { type Actions, type Context, signedInAction } from '../../actions'
-import { type RequestFields, messageTypes, notify, refuse, markMessagesRead } from '../../core'
+import { type RequestFields, notify, refuse, markMessagesRead } from '../../core'
 import { type FeedbackReply, feedback } from '../../records/office/feedback'
 
 // Replies are automatic, since a local service has no support team.
@@ -11,16 +12,17 @@ const automaticReplies = {
 
 const splitPaths = (paths = '') => paths.split(',').filter(Boolean)
 const toImageList = (images: string[]) => images.map((image_path) => ({ image_path }))
-const createReply = (
-  is_ov_manager: 0 | 1,
-  add_time: string,
-  content: string,
-  images: string[] = [],
-): FeedbackReply => ({
-  is_ov_manager,
+const createUserReply = (add_time: string, content: string, images: string[]): FeedbackReply => ({
+  is_ov_manager: 0,
   add_time,
   content,
   images,
+})
+const createAutomaticReply = (add_time: string, content: string): FeedbackReply => ({
+  is_ov_manager: 1,
+  add_time,
+  content,
+  images: [],
 })
 
 /** Returns one of the user's own feedback threads. Refuses any other. */
@@ -55,7 +57,7 @@ export const FeedbackService = {
       content: fields.remark,
       contact: fields.contact,
       images: splitPaths(fields.album_filepath),
-      replies: [createReply(1, now, automaticReplies.first)],
+      replies: [createAutomaticReply(now, automaticReplies.first)],
       is_unread: 1,
     })
     notify(book, user.id, {
@@ -90,8 +92,8 @@ export const FeedbackService = {
     const { id, is_solved, replies } = getOwnThread(fields, context)
     if (is_solved) refuse('该反馈已解决')
     if (!fields.content) refuse('回复内容不能为空')
-    const userReply = createReply(0, context.now, fields.content, splitPaths(fields.album_filepath))
-    const automaticReply = createReply(1, context.now, automaticReplies.further)
+    const userReply = createUserReply(context.now, fields.content, splitPaths(fields.album_filepath))
+    const automaticReply = createAutomaticReply(context.now, automaticReplies.further)
     context.company.patch(feedback, id, { replies: [...replies, userReply, automaticReply] })
   }),
 

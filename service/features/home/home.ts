@@ -1,4 +1,5 @@
 import { monthRange } from '../../../src/shared/calendar'
+import { auditStatuses } from '../../../src/shared/approvals'
 import { type Actions, type Context, signedInAction } from '../../actions'
 import { auditSetting, balance, formatAmount, countPendingDecisions } from '../../core'
 import { ledgerFieldSql } from '../../core/ledgerFields'
@@ -66,47 +67,48 @@ const emptySums = {
  * that the user has no right to see.
  */
 function calculateSummary({ book, user, today, hasRight }: Context) {
-  const { from: month, to: end } = monthRange(today)
+  const { from: firstDay, to: lastDay } = monthRange(today)
   /**
    * Sums columns by kind. Only bills are summed over all years, the other kinds over the month, so that the queries stay
    * fast.
    */
-  const querySums = (kinds: string[], columns: string, condition = 'true', days = {}) =>
+  const querySums = (kinds: string[], columns: string, condition = 'true', parameters = {}) =>
     book.query<Partial<typeof emptySums> & { kind: string }>(
       `select kind, ${columns} from records
        where book = @book and deleted = 0 and kind in (select value from json_each(@kinds)) and ${condition} group by kind`,
-      { ...days, kinds: JSON.stringify(kinds) },
+      { ...parameters, kinds: JSON.stringify(kinds) },
     )
   const rows = [
     ...querySums(
       ['income', 'expenditure'],
-      'total(amount) filter (where audit_status = 3) as total, count(*) filter (where audit_status = 1) as waiting',
+      `total(amount) filter (where audit_status = ${auditStatuses.approved}) as total, count(*) filter (where audit_status = ${auditStatuses.pending}) as waiting`,
     ),
     ...querySums(
       Object.keys(moduleByKind),
       `total(amount) as month, total(amount) filter (where date >= @today and date <= @today || '~') as today`,
-      'audit_status = 3 and date >= @month and date <= @end',
-      { month, end: `${end}~`, today },
+      // '~' sorts after every time of that day.
+      `audit_status = ${auditStatuses.approved} and date >= @firstDay and date <= @lastDay || '~'`,
+      { firstDay, lastDay, today },
     ),
     ...querySums(
       ['receivable', 'payable'],
       `total(${ledgerFieldSql(receivable, 'amount_balance', book)}) as open`,
     ),
   ]
+  /** Merges the columns that the queries have returned for a kind. */
   const sumsOf = (kind: SummaryKind): typeof emptySums =>
-    Object.assign({ ...emptySums }, ...rows.filter((row) => row.kind === kind))
+    rows.filter((row) => row.kind === kind).reduce((sums, row) => ({ ...sums, ...row }), emptySums)
   const canSee = (kind: SummaryKind) => hasRight(`${moduleByKind[kind]}.show`)
   const [income, expense] = [sumsOf('income'), sumsOf('expenditure')]
   const sumsByKind = (Object.keys(moduleByKind) as SummaryKind[]).filter(canSee).flatMap((kind) => [
     [`today_${kind}_money`, formatAmount(sumsOf(kind).today)],
     [`month_${kind}_money`, formatAmount(sumsOf(kind).month)],
   ])
+  const openAmountOf = (kind: 'receivable' | 'payable' | 'prereceivable') =>
+    kind === 'prereceivable' ? balance(book, kind).amount : sumsOf(kind).open
   const openAmounts = (['receivable', 'payable', 'prereceivable'] as const)
     .filter(canSee)
-    .map((kind) => [
-      `total_${kind}_money`,
-      formatAmount(kind === 'prereceivable' ? balance(book, kind).amount : sumsOf(kind).open),
-    ])
+    .map((kind) => [`total_${kind}_money`, formatAmount(openAmountOf(kind))])
   const reminders = countPendingReminders(book, today)
   return {
     ...Object.fromEntries([...sumsByKind, ...openAmounts]),

@@ -25,11 +25,13 @@ interface Row {
   kind: string
   date: string
   amount: number
+  /** Amount that isn't invoiced yet. */
   open: number
   /** Amount of the bill that isn't paid yet. */
   balance: number
   detail: string
   payee_project_name: string
+  /** Number of rows on all pages. */
   count: number
 }
 
@@ -46,8 +48,9 @@ const openAmountLedgers = {
  * or all without `pageSize`.
  */
 function listUninvoicedBills(book: Book, fields: RequestFields) {
-  const { awaits, unneeded } = getInvoiceSide(fields)
-  const { size, offset } = fields.pageSize ? parsePage(fields) : { size: -1, offset: 0 }
+  const { uninvoicedLedger, unneededLedger } = getInvoiceSide(fields)
+  const { size, offset } = fields.pageSize ? parsePage(fields) : { size: -1, offset: 0 } // -1: all rows
+  // Bills add to these ledgers, invoices subtract from the first one. The bill's own posting (`record = item`) has its date.
   return book.query<Row>(
     `select r.id, r.revision, r.kind, r.date, r.amount, yuan(open) as open, count,
        coalesce(r.fields ->> 'detail', r.fields ->> 'remark', '') as detail,
@@ -60,7 +63,7 @@ function listUninvoicedBills(book: Book, fields: RequestFields) {
        group by item having open <> 0 order by day, item limit @size offset @offset)
      cross join records r on r.id = item order by day, item`,
     {
-      ledger: fields.invoice_unneeded === '1' ? unneeded : awaits,
+      ledger: fields.invoice_unneeded === '1' ? unneededLedger : uninvoicedLedger,
       party: Number(fields.payee_id) || 0,
       keyword: toSearchTerm(fields.keyword),
       balances: JSON.stringify(openAmountLedgers),
@@ -73,9 +76,11 @@ function listUninvoicedBills(book: Book, fields: RequestFields) {
 interface PartyRow {
   payee_id: number
   payee_name: string
+  /** Amounts that are still to be invoiced, are invoiced, and belong to pre-invoices. */
   unopened: number
   opened: number
   early: number
+  /** Number of rows, and their totals, on all pages. */
   count: number
   all_unopened: number
   all_opened: number
@@ -86,20 +91,20 @@ interface PartyRow {
  * search also finds counterparties without any amounts, since a pre-invoice can be issued before the first bill.
  */
 function listInvoiceParties(book: Book, fields: RequestFields) {
-  const { awaits, preInvoiceLedger } = getInvoiceSide(fields)
+  const { uninvoicedLedger, preInvoiceLedger } = getInvoiceSide(fields)
   const keyword = toSearchTerm(fields.keyword)
   return book.query<PartyRow>(
     `select party.id as payee_id, party.fields ->> ${jsonPath(counterparty, 'customer_name')} as payee_name, count(*) over () as count,
        coalesce(unopened, 0) as unopened, coalesce(opened, 0) as opened, coalesce(early, 0) as early,
        total(unopened) over () as all_unopened, total(opened) over () as all_opened
      from records party ${keyword ? 'left' : ''} join
-       (select party as of, yuan(total(amount) filter (where ledger = @awaits)) as unopened,
+       (select party as of, yuan(total(amount) filter (where ledger = @uninvoicedLedger)) as unopened,
           yuan(total(-amount) filter (where flow = ${invoiceFlows.issued})) as opened,
           yuan(total(amount) filter (where ledger = @preInvoiceLedger)) as early
-        from effects where book = @book and ledger in (@awaits, @preInvoiceLedger) group by party) on of = party.id
+        from effects where book = @book and ledger in (@uninvoicedLedger, @preInvoiceLedger) group by party) on of = party.id
      where party.book = @book and party.kind = 'counterparty' and party.deleted = 0 and instr(party.words, @keyword) > 0
      order by unopened desc, opened desc, payee_id limit @size offset @offset`,
-    { awaits, preInvoiceLedger, keyword, ...parsePage(fields) },
+    { uninvoicedLedger, preInvoiceLedger, keyword, ...parsePage(fields) },
   )
 }
 
@@ -110,22 +115,26 @@ function changeInvoiceNeed(
 ): void {
   const { kind, bill, side } = requireBillToInvoice(book, data_id, data_type_id)
   const is_need_invoice = invoice_unneeded === '1' ? 0 : 1
-  const covered = deriveInvoicedAmount(side)({ ...bill, is_need_invoice }, book.unrestricted)
-  book.patch(kind, bill.id, { is_need_invoice, ...covered }, { ignorePeriodLocks: true })
+  // A bill that needs no invoice may have been invoiced all the same.
+  const { invoiced_amount } = deriveInvoicedAmount(side)({ ...bill, is_need_invoice }, book.withHiddenRecords)
+  book.patch(kind, bill.id, { is_need_invoice, invoiced_amount }, { ignorePeriodLocks: true })
 }
 
 export const ContractInvoiceService = {
   GetInvoiceCustomerList: actionWithRight('invoice_list.show', (fields, { book }) => {
     const rows = listInvoiceParties(book, fields)
-    const [{ count, all_unopened, all_opened } = { count: 0, all_unopened: 0, all_opened: 0 }] = rows
+    const totals = rows[0] ?? { count: 0, all_unopened: 0, all_opened: 0 }
     return {
       CustomerList: rows.map(({ payee_id, payee_name, unopened, opened, early }) => ({
         payee_id,
         payee_name,
         ...formatAmounts({ unopened_amount: unopened, opened_amount: opened, pre_opened_amount: early }),
       })),
-      RecordCount: count,
-      ...formatAmounts({ total_unopened_amount: all_unopened, total_opened_amount: all_opened }),
+      RecordCount: totals.count,
+      ...formatAmounts({
+        total_unopened_amount: totals.all_unopened,
+        total_opened_amount: totals.all_opened,
+      }),
     }
   }),
 

@@ -1,4 +1,6 @@
 import { balanceFlowNames, balanceFlows, creditFlowNames, creditFlows } from '../../../src/shared/memberFlows'
+import { auditStatuses } from '../../../src/shared/approvals'
+import { billRelationTypes } from '../../../src/shared/bills'
 import { type Actions, type Context, approvalActions, actionWithRight } from '../../actions'
 import {
   type Book,
@@ -23,7 +25,6 @@ import {
 import { requireMember } from '../../records/members/members'
 import { saveBill } from '../../records/money/billEntry'
 import { billSides, income } from '../../records/money/bills'
-import { memberRechargeType } from '../../records/money/billSettlement'
 import { creatorName } from '../../records/office/users'
 
 // Service actions for the balance and the points of members: lists of entries, a single entry, and changes.
@@ -52,7 +53,7 @@ function entryQuery(fields: RequestFields, flows?: number[]) {
   const requestedFlow = Number(fields.flow_type) || undefined
   return {
     where: {
-      audit_status: [1, 3],
+      audit_status: [auditStatuses.pending, auditStatuses.approved],
       payee_id: fields.payee_id,
       flow_type: flows?.filter((flow) => !requestedFlow || flow === requestedFlow) ?? requestedFlow,
       // The app sends -1 as long as the shops aren't loaded.
@@ -64,8 +65,8 @@ function entryQuery(fields: RequestFields, flows?: number[]) {
   }
 }
 
-/** Returns the current balance of the requested member. Without a member, returns the total of the listed entries. */
-const remainingTotal = (book: Book, ledger: string, { payee_id }: RequestFields, sumEntries: () => number) =>
+/** Returns the current balance of the requested member. Without a member, returns the result of `sumEntries`. */
+const balanceOrSum = (book: Book, ledger: string, { payee_id }: RequestFields, sumEntries: () => number) =>
   Number(payee_id) > 0 ? balance(book, ledger, { item: Number(payee_id) }).amount : sumEntries()
 
 function toBalanceEntryReply(book: Book, entry: BalanceEntry) {
@@ -85,7 +86,7 @@ const toPointsEntryReply = (entry: CreditEntry) => ({
  * Returns the bill that owns an entry, if any, and what the user may do with the entry. A recharge is deleted with its bill.
  */
 function ownerBillFields({ book, hasRight }: Context, entry: BalanceEntry) {
-  const bill = book.unrestricted.find(income, entry.owner_id)
+  const bill = book.withHiddenRecords.find(income, entry.owner_id)
   return {
     income_id: bill?.id ?? 0,
     action_list: bill
@@ -101,17 +102,19 @@ function ownerBillFields({ book, hasRight }: Context, entry: BalanceEntry) {
 function parseSignedValue(
   value: string | undefined,
   { flow_type }: RequestFields,
-  increase: number,
-  ...decreases: number[]
+  { raised, lowered, spent }: Record<'raised' | 'lowered' | 'spent', number>,
 ): number {
   if (!(Number(value) > 0)) refuse('输入金额不能为0')
-  if (Number(flow_type) === increase) return Number(value)
-  return decreases.includes(Number(flow_type)) ? -Number(value) : refuse('流水类型不正确')
+  if (Number(flow_type) === raised) return Number(value)
+  return [lowered, spent].includes(Number(flow_type)) ? -Number(value) : refuse('流水类型不正确')
 }
 
 export const MemberService = {
   GetAccountList: actionWithRight(
-    listRights('account_flow.show', { 1: 'recharge_list.show', 2: 'consume_list.show' }),
+    listRights('account_flow.show', {
+      [balanceFlows.recharged]: 'recharge_list.show',
+      [balanceFlows.spent]: 'consume_list.show',
+    }),
     (fields, { book }) => {
       const { rows, count } = book.list(memberBalance, {
         ...entryQuery(fields),
@@ -120,9 +123,9 @@ export const MemberService = {
       })
       const sum = (query: ReturnType<typeof entryQuery>) =>
         book.totals(memberBalance, query, 'amount', 'give_amount')
-      const total_balance = remainingTotal(book, 'memberBalance', fields, () => {
-        const { amount, give_amount } = sum(entryQuery({ ...fields, flow_type: '' }))
-        return amount + give_amount
+      const total_balance = balanceOrSum(book, 'memberBalance', fields, () => {
+        const allFlows = sum(entryQuery({ ...fields, flow_type: '' }))
+        return allFlows.amount + allFlows.give_amount
       })
       const recharged = sum(entryQuery(fields, [balanceFlows.recharged]))
       return {
@@ -137,20 +140,21 @@ export const MemberService = {
   ),
 
   GetIntegralList: actionWithRight(
-    listRights('integral_flow.show', { 7: 'consume_list.show' }),
+    listRights('integral_flow.show', { [creditFlows.spent]: 'consume_list.show' }),
     (fields, { book }) => {
       const { rows, count } = book.list(memberCredit, { ...entryQuery(fields), order: '-date', page: fields })
       const sum = (query: ReturnType<typeof entryQuery>) =>
         book.totals(memberCredit, query, 'integral').integral
       const { byRecharge, byBalance, byCash, spent } = creditFlows
+      const spentPoints = -sum(entryQuery(fields, [spent]))
       return {
         IntegralList: rows.map(toPointsEntryReply),
         RecordCount: count,
-        total_balance: remainingTotal(book, 'memberCredit', fields, () =>
+        total_balance: balanceOrSum(book, 'memberCredit', fields, () =>
           sum(entryQuery({ ...fields, flow_type: '' })),
         ),
         recharge_integral: sum(entryQuery(fields, [byRecharge, byBalance, byCash])),
-        consume_integral: -sum(entryQuery(fields, [spent])) + 0,
+        consume_integral: spentPoints || 0, // never -0
       }
     },
   ),
@@ -190,7 +194,7 @@ export const MemberService = {
       date: fields.date || today,
       money: fields.amount,
       payee_id,
-      relation_type: memberRechargeType,
+      relation_type: billRelationTypes.memberTopUp,
       detail: ['会员充值', fields.remark].filter(Boolean).join(' '),
       project_id: fields.project_id,
       category_id: fields.category_id,
@@ -205,19 +209,18 @@ export const MemberService = {
 
   /** Saves a payment from the balance, which may earn points, or a manual change. */
   SaveAccount: actionWithRight(addRight(balanceFlows.spent, 'recharge_list'), (fields, { book, today }) => {
-    const { spent, raised, lowered } = balanceFlows
-    const amount = parseSignedValue(fields.amount, fields, raised, lowered, spent)
+    const amount = parseSignedValue(fields.amount, fields, balanceFlows)
     const date = fields.date || today
     const entry = book.save(memberBalance, { ...fields, date, amount, give_amount: 0 })
-    if (entry.flow_type === spent) awardPoints(book, entry, 'balance', -amount)
+    if (entry.flow_type === balanceFlows.spent) awardPoints(book, entry, 'balance', -amount)
     return { id: entry.id }
   }),
 
   SaveIntegral: actionWithRight(addRight(creditFlows.spent, 'integral_flow'), (fields, { book, today }) => {
-    const { spent, raised, lowered } = creditFlows
-    const integral = parseSignedValue(fields.integral, fields, raised, lowered, spent)
+    const points = parseSignedValue(fields.integral, fields, creditFlows)
     const date = fields.date || today
-    return { id: book.save(memberCredit, { ...fields, date, integral, per_yuan: 0, worth: 0 }).id }
+    const entry = { ...fields, date, integral: points, per_yuan: 0, worth: 0 }
+    return { id: book.save(memberCredit, entry).id }
   }),
 
   ...approvalActions(memberBalance, 'accountId', { remove: 'DeleteAccount' }),

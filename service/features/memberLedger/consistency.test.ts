@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { auditSetting, balance, balances, round } from '../../core'
+import { auditSetting, balance, balancesBy, round } from '../../core'
 import { seededRandom, runRandomSteps } from '../../core/consistency.testing'
 import type { Reply } from '../../testing'
 import { income } from '../../records/money/bills'
@@ -133,7 +133,7 @@ function openCounter(seed: number) {
         near(total(held, (each) => each.remain_quantity)),
       )
     }
-    for (const [line, { quantity }] of balances(book, 'packageUses', 'party'))
+    for (const [line, { quantity }] of balancesBy(book, 'packageUses', 'party'))
       expect(quantity, `uses of ${line}`).toBeGreaterThanOrEqual(0)
 
     const standing = orders.flatMap((salesId) => {

@@ -1,3 +1,5 @@
+import { documentTypes } from '../../../src/shared/documents'
+import { packageListTypes } from '../../../src/shared/memberFlows'
 import type { SeedContext } from '../../sampleData'
 import { account } from '../../records/masterData/accounts'
 import { category } from '../../records/masterData/categories'
@@ -106,7 +108,7 @@ export function seedDemo({ daysAgo, bookOn, callAction }: SeedContext): void {
     const { id, total_amount } = saveDocument({ book }, tradeSides.sales, {
       ...at,
       warehouse_id,
-      op_type: 1,
+      op_type: documentTypes.order,
       is_member_order: 1,
       product_list: [{ product_id, unit, quantity: 1, sale_price }],
     })
@@ -117,7 +119,7 @@ export function seedDemo({ daysAgo, bookOn, callAction }: SeedContext): void {
       sponsor_id: `${handler}`,
     })
     for (const [ago, item, consume_quantity] of uses) {
-      const request = { payee_id: at.payee_id, list_type: 2 }
+      const request = { payee_id: at.payee_id, list_type: packageListTypes.lines }
       const usableLines = callAction(ago, packages.SelectPackageProduct, request).ProductList
       const line = usableLines.find((row) => row.product_name === item)!
       const product_data = [{ ...line, consume_quantity }]

@@ -25,9 +25,13 @@ export function openMemberShop(settings: object = {}) {
   })
   const [payee_id, other] = ['林小满', '苏禾'].map(
     (customer_name, index) =>
-      book.save(counterparty, { customer_name, mobile: `1390000000${index}` }, 0, {
-        serverOnly: { is_member: 1 },
-      }).id,
+      book.create(
+        counterparty,
+        { customer_name, mobile: `1390000000${index}` },
+        {
+          serverOnly: { is_member: 1 },
+        },
+      ).id,
   ) as [number, number]
   const project_id = book.save(project, { project_name: '城南店', is_shop: 1 }).id
   const care = book.save(product, {

@@ -1,5 +1,6 @@
 import { productTypes } from '../../../src/shared/comeTypes'
 import { isPicture } from '../../../src/shared/attachments'
+import { packageListTypes } from '../../../src/shared/memberFlows'
 import { type Actions, type Context, actionWithRight, addOrEditRight } from '../../actions'
 import {
   type Book,
@@ -23,7 +24,13 @@ import {
 } from '../../records/goods/productReply'
 import { unitDecimalsLookup } from '../../records/goods/unitDecimals'
 import { withPurchasePrice } from '../../records/goods/costPrices'
-import { lastDayText, memberPackage, packageUse, usablePackageFilter } from '../../records/members/packages'
+import {
+  type MemberPackage,
+  lastDayText,
+  memberPackage,
+  packageUse,
+  usablePackageFilter,
+} from '../../records/members/packages'
 
 // Service actions for packages: the packages on sale, those of a member, and their use. A package on sale is a product whose
 // assembly parts are the products and services that it includes, with the number of uses.
@@ -40,50 +47,50 @@ const getPackageProduct = (book: Book, id: string | undefined): Product => {
 function defaultPackageFields(book: Book) {
   const defaultUnit = { unit_name: '张' }
   const { unit_name } =
-    book.unrestricted.first(unit, defaultUnit) ??
-    book.unrestricted.save(unit, { ...defaultUnit, allow_decimal: 0 })
-  const { id: category_id } = findOrCreateDefaultCategory(book.unrestricted, 'producttype')
+    book.withHiddenRecords.first(unit, defaultUnit) ??
+    book.withHiddenRecords.save(unit, { ...defaultUnit, allow_decimal: 0 })
+  const { id: category_id } = findOrCreateDefaultCategory(book.withHiddenRecords, 'producttype')
   return { category_id, unit: unit_name, product_type: productTypes.package }
 }
 
 const daysText = (days: number) => (days ? `${days}天` : '永久有效')
 
+/** Returns the remaining uses of each line of these packages, by the id of the line. */
+function remainingUsesByLineId(book: Book, packages: MemberPackage[]): Map<number, number> {
+  const balances = book.withHiddenRecords.query<{ line_id: number; uses: number }>(
+    `select party as line_id, units(total(quantity)) as uses from effects
+     where book = @book and ledger = 'packageUses' and item in (select value from json_each(@ids)) group by party`,
+    { ids: JSON.stringify(packages.map(({ id }) => id)) },
+  )
+  return new Map(balances.map(({ line_id, uses }) => [line_id, uses]))
+}
+
 /** Lists the lines with remaining uses in a member's packages. Those that expire first come first. */
 function listRemainingUses({ payee_id, keyword = '', ...page }: RequestFields, context: Context) {
   const { book, today } = context
   const packages = book.all(memberPackage, { where: usablePackageFilter(payee_id, today), order: 'last_day' })
-  const remainingByLine = new Map(
-    book.unrestricted
-      .query<{ party: number; quantity: number }>(
-        `select party, units(total(quantity)) as quantity from effects
-         where book = @book and ledger = 'packageUses' and item in (select value from json_each(@ids)) group by party`,
-        { ids: JSON.stringify(packages.map(({ id }) => id)) },
-      )
-      .map(({ party, quantity }) => [party, quantity]),
-  )
+  const remainingUses = remainingUsesByLineId(book, packages)
   const searchTerm = toSearchTerm(keyword)
   const lines = packages
-    .flatMap((owned) => owned.product_list.map((line) => ({ ...line, package: owned })))
-    .filter(({ id }) => remainingByLine.get(id))
-    .filter((line) => toSearchText([line.product_name, line.package.product_name]).includes(searchTerm))
+    .flatMap((ownedPackage) => ownedPackage.product_list.map((line) => ({ ...line, ownedPackage })))
+    .filter(({ id }) => remainingUses.get(id))
+    .filter((line) => toSearchText([line.product_name, line.ownedPackage.product_name]).includes(searchTerm))
   const { size, offset } = parsePage(page)
   const decimalsOf = unitDecimalsLookup(book)
   return {
-    rows: lines.slice(offset, offset + size).map(({ package: owned, ...line }) => {
-      const { purchase_price, attach_list } = hidePrices(
-        withPurchasePrice(book, book.unrestricted.get(product, line.product_id, true)),
-        context,
-      )
+    rows: lines.slice(offset, offset + size).map(({ ownedPackage, ...line }) => {
+      const lineProduct = book.withHiddenRecords.get(product, line.product_id, { includeDeleted: true })
+      const { purchase_price, attach_list } = hidePrices(withPurchasePrice(book, lineProduct), context)
       return {
-        id: owned.id,
-        product_id: owned.product_id,
-        package_name: owned.product_name,
+        id: ownedPackage.id,
+        product_id: ownedPackage.product_id,
+        package_name: ownedPackage.product_name,
         sub_product_id: line.id,
         product_name: line.product_name,
         spec: line.spec,
         unit: line.unit,
-        remain_quantity: remainingByLine.get(line.id)!,
-        expired_time: lastDayText(owned),
+        remain_quantity: remainingUses.get(line.id)!,
+        expired_time: lastDayText(ownedPackage),
         purchase_price,
         product_img: attach_list.find(isPicture)?.file_path ?? '',
         allow_decimal: decimalsOf(line.unit),
@@ -141,9 +148,10 @@ export const MemberService = {
   SavePackageProduct: actionWithRight(addOrEditRight('package_list', 'productId'), (fields, { book }) => {
     const { productId, product_data, product_name, valid_days, remark, sale_price } = fields
     const old = Number(productId) > 0 ? getPackageProduct(book, productId) : undefined
-    const assemble_list = product_data === undefined ? undefined : parseList(product_data, 'product_data')
-    if (!(old && !assemble_list) && !assemble_list?.length) refuse('请添加套餐项')
-    for (const { product_name, quantity } of assemble_list ?? [])
+    const contents = product_data === undefined ? undefined : parseList(product_data, 'product_data')
+    const keepsContents = old && !contents
+    if (!keepsContents && !contents?.length) refuse('请添加套餐项')
+    for (const { product_name, quantity } of contents ?? [])
       if (!(Number(quantity) > 0)) refuse(`[${String(product_name)}]次数必须大于0`)
     if (Number(sale_price) < 0) refuse('套餐金额不能小于0')
     if (Number(valid_days) < 0) refuse('有效期不能小于0天')
@@ -155,7 +163,7 @@ export const MemberService = {
         valid_days,
         remark,
         attach_list: product.shape.attach_list.fromRequest!(fields) as Product['attach_list'] | undefined,
-        assemble_list,
+        assemble_list: contents,
         ...(!old && defaultPackageFields(book)),
       },
       old?.id,
@@ -170,11 +178,11 @@ export const MemberService = {
     logOperation(book, '删除套餐', product_name)
   }),
 
-  /** Lists a member's usable packages (`list_type` 1), or their lines with remaining uses (2). */
+  /** Lists a member's usable packages, or their lines with remaining uses (`list_type`). */
   SelectPackageProduct: actionWithRight([...memberServiceRights], (fields, context) => {
     const { book, today } = context
     const { payee_id, list_type, ...page } = fields
-    if (list_type === '2') {
+    if (list_type === String(packageListTypes.lines)) {
       const { rows, count } = listRemainingUses(fields, context)
       return { ProductList: rows, RecordCount: count }
     }

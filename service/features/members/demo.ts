@@ -1,3 +1,8 @@
+import { balanceFlows, creditFlows } from '../../../src/shared/memberFlows'
+import { birthdayCalendars } from '../../../src/shared/staff'
+import { counterpartyStatuses } from '../../../src/shared/counterparties'
+import { documentTypes } from '../../../src/shared/documents'
+import { userTypes } from '../../../src/shared/users'
 import { user as users } from '../../core'
 import type { SeedContext } from '../../sampleData'
 import { account } from '../../records/masterData/accounts'
@@ -44,7 +49,17 @@ const members: [
   [61, '高明远', '男', 0, 1, '', 0, 0],
   [40, '唐静怡', '女', 2, 0, '1992-09-18', 1200, 900, { email: 'tang@home.example' }],
   [25, '孟可', '男', 0, 0, '2001-04-05', 0, 0],
-  [70, '邓老伯', '男', 0, 1, '1950-01-20', 0, 0, { status: 2, remark: '已搬离本市' }],
+  [
+    70,
+    '邓老伯',
+    '男',
+    0,
+    1,
+    '1950-01-20',
+    0,
+    0,
+    { status: counterpartyStatuses.disabled, remark: '已搬离本市' },
+  ],
 ]
 
 /** Member orders. An order without a payment stays open. */
@@ -74,7 +89,7 @@ export function seedDemo({ administrator, daysAgo, bookOn }: SeedContext): void 
     }),
   )
   // A normal user works in the first shop, too.
-  const clerks = company.all(users, { where: { user_type: 0 }, order: 'id', limit: 1 })
+  const clerks = company.all(users, { where: { user_type: userTypes.subAccount }, order: 'id', limit: 1 })
   for (const account of [user, ...clerks]) saveShopRights(start, account, { default_shop: shopIds[0]!.id })
   savePointsRules(start, {
     is_made_integral: 1,
@@ -90,25 +105,29 @@ export function seedDemo({ administrator, daysAgo, bookOn }: SeedContext): void 
   members.forEach(([ago, customer_name, sex, level, shop, birthday, balance, points, otherFields], index) => {
     const book = bookOn(daysAgo(ago))
     const project_id = shopIds[shop]!.id
-    const { id: payee_id } = book.save(
+    const { id: payee_id } = book.create(
       counterparty,
-      { customer_name, mobile: `1368000${String(1001 + index * 37)}`, customer_type, status: 1 },
-      0,
+      {
+        customer_name,
+        mobile: `1368000${String(1001 + index * 37)}`,
+        customer_type,
+        status: counterpartyStatuses.active,
+      },
       {
         serverOnly: {
           sex,
           level_id: levelIds[level]!.id,
           project_id,
           birthday,
-          birthday_type: 1,
+          birthday_type: birthdayCalendars.solar,
           is_member: 1,
           ...otherFields,
         },
       },
     )
     const entry = { payee_id, project_id, date: daysAgo(ago), remark: '旧会员卡转入' }
-    if (balance) book.save(memberBalance, { ...entry, flow_type: 3, amount: balance })
-    if (points) book.save(memberCredit, { ...entry, flow_type: 5, integral: points })
+    if (balance) book.save(memberBalance, { ...entry, flow_type: balanceFlows.raised, amount: balance })
+    if (points) book.save(memberCredit, { ...entry, flow_type: creditFlows.raised, integral: points })
   })
 
   const side = tradeSides.sales
@@ -118,7 +137,7 @@ export function seedDemo({ administrator, daysAgo, bookOn }: SeedContext): void 
     const member = book.first(counterparty, { customer_name: name })!
     const rate = Number(book.get(memberLevel, member.level_id).discount_rate || 10)
     const { id } = saveDocument({ book }, side, {
-      op_type: 1,
+      op_type: documentTypes.order,
       is_member_order: 1,
       date: daysAgo(ago),
       warehouse_id,

@@ -109,5 +109,8 @@ test('users see the shops in which they work, and one of them is their default',
   expect(seen()).toHaveLength(3)
   const row = member('GetUserList').UserList.find((each: Reply) => each.id === clerk.id)
   expect(row).toMatchObject({ project_count: 3, is_shop_manager: 1, role_type: 1 })
+  member('SaveShopDefault', { id: clerk.id, project_id: other })
+  member('SaveShopAuthority', { id: clerk.id, project_list: held() })
+  expect(info()).toMatchObject({ is_shop_manager: 1, project_id_default: other })
   expect(ask('ProjectService.GetProjectList', { is_shop: 1 }).RecordCount).toBe(3)
 })

@@ -1,3 +1,4 @@
+import { counterpartyStatuses } from '../../../src/shared/counterparties'
 import { type Actions, type Context, actionWithRight, addOrEditRight } from '../../actions'
 import { type Right, allowedActions, balance, refuse, sessions, formatAmount } from '../../core'
 import { category } from '../../records/masterData/categories'
@@ -20,7 +21,7 @@ const viewRights: Right[] = [...listRights, 'member_list.view', 'member_list.edi
  * Returns a member's balance, points and number of packages. They are the same for all users, whatever records they can see.
  */
 function cardFields({ book, today }: Context, { id: item }: Counterparty) {
-  const total = (ledger: string) => balance(book.unrestricted, ledger, { item }).amount
+  const total = (ledger: string) => balance(book.withHiddenRecords, ledger, { item }).amount
   return {
     balance: formatAmount(total('memberBalance')),
     integral: total('memberCredit'),
@@ -41,7 +42,10 @@ const toMemberRow = ({ id, revision, customer_name, level_name, mobile, sex, bir
 export const MemberService = {
   /** Hidden members are listed only if there is a keyword. */
   GetMemberList: actionWithRight(listRights, ({ keyword, ...page }, context) => {
-    const where = { is_member: 1, status: keyword?.trim() ? undefined : { not: 2 } }
+    const where = {
+      is_member: 1,
+      status: keyword?.trim() ? undefined : { not: counterpartyStatuses.disabled },
+    }
     const { rows, count } = context.book.list(counterparty, { where, keyword, page })
     return {
       MemberList: rows.map((member) => ({ ...toMemberRow(member), ...cardFields(context, member) })),
@@ -64,7 +68,7 @@ export const MemberService = {
         has_bind_wx,
         birthday_type: member.birthday_type,
         level_id: member.level_id,
-        discount_rate: book.unrestricted.find(memberLevel, member.level_id)?.discount_rate ?? '',
+        discount_rate: book.withHiddenRecords.find(memberLevel, member.level_id)?.discount_rate ?? '',
         project_id: member.project_id,
         project_name: member.project_name,
         employee_id: member.employee_id,
@@ -80,8 +84,9 @@ export const MemberService = {
     addOrEditRight('member_list', 'memberId'),
     ({ memberId, ...fields }, { book }) => {
       const old = Number(memberId) > 0 ? requireMember(book, memberId) : undefined
-      const tag = { category_type: 'customertype', category_name: '客户' }
-      const customer_type = old ? undefined : book.unrestricted.first(category, tag)?.id
+      // A member is a customer, so new members get that tag.
+      const customerTag = { category_type: 'customertype', category_name: '客户' }
+      const customer_type = old ? undefined : book.withHiddenRecords.first(category, customerTag)?.id
       const { id } = book.save(
         counterparty,
         {

@@ -1,5 +1,6 @@
+import { roleTypes } from '../../../src/shared/users'
 import { type Actions, type Context, signedInAction, actionWithRight } from '../../actions'
-import { type User, parseList, user as users } from '../../core'
+import { type User, parseList, user as users, isAdministrator } from '../../core'
 import { project } from '../../records/masterData/projects'
 import {
   shopRightsByUserId,
@@ -40,17 +41,16 @@ export const MemberService = {
       UserList: rows.map((account) => {
         const rights = rightsByUserId.get(account.id)
         const hasAllShops = canAccessAllShops(account, rights)
+        const ownShops = rights?.shops.filter(({ id }) => shopIds.includes(id)) ?? []
         return {
           id: account.id,
           user_name: account.user_name,
           real_name: account.real_name,
           is_lock: account.is_lock,
-          project_count: hasAllShops
-            ? shopIds.length
-            : (rights?.shops.filter(({ id }) => shopIds.includes(id)).length ?? 0),
+          project_count: hasAllShops ? shopIds.length : ownShops.length,
           is_shop_manager: hasAllShops ? 1 : 0,
-          // 2: administrator. His shop rights can't be changed, since he has access to all shops.
-          role_type: account.user_type === 1 ? 2 : 1,
+          // The shop rights of an administrator can't be changed, since he has access to all shops.
+          role_type: isAdministrator(account) ? roleTypes.fixed : roleTypes.editable,
         }
       }),
       RecordCount: count,

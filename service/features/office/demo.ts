@@ -1,3 +1,4 @@
+import { reminderStatuses } from '../../../src/shared/office'
 import type { Seeder } from '../../sampleData'
 import { category } from '../../records/masterData/categories'
 import { employee } from '../../records/masterData/staff'
@@ -64,6 +65,7 @@ export const seedDemo: Seeder = (context) => {
       attach_list: [...files],
     })
 
+  // Each reminder was entered three days before its date, at the latest three days ago.
   for (const [type, item_name, ago, reminder_mode, is_repeat, item_content, done] of reminders)
     callAction(Math.max(ago, 0) + 3, MemorandumService.SaveMemorandum, {
       item_name,
@@ -72,13 +74,9 @@ export const seedDemo: Seeder = (context) => {
       reminder_time: daysAgo(ago),
       reminder_mode,
       is_repeat,
-      status: done ? 2 : 1,
+      status: done ? reminderStatuses.done : reminderStatuses.pending,
     })
-  // Messages of today's reminders are sent when the service starts.
-  for (
-    let [next] = scheduledJob.findDue(start, daysAgo(1));
-    next;
-    [next] = scheduledJob.findDue(start, daysAgo(1))
-  )
-    scheduledJob.run(next, contextOn(next.date))
+  // Sends the messages until yesterday. Those of today are sent when the service starts.
+  const findNextDue = () => scheduledJob.findDue(start, daysAgo(1))[0]
+  for (let next = findNextDue(); next; next = findNextDue()) scheduledJob.run(next, contextOn(next.date))
 }

@@ -1,3 +1,4 @@
+import { templateStatuses } from '../../../src/shared/office'
 import { Book, markAsRead, user } from '../../core'
 import type { SeedContext } from '../../sampleData'
 import { employee } from '../../records/masterData/staff'
@@ -87,7 +88,7 @@ export function seedReports({ administrator, daysAgo, bookOn }: SeedContext): vo
       module_name,
     } = start.save(reportModule, {
       ...template,
-      status: 1,
+      status: templateStatuses.inUse,
       sort_id: index + 1,
       report_user_list: index < 2 ? [receiver] : [],
     })

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { rightsFor } from '../../core'
 import { category } from '../../records/masterData/categories'
 import { income } from '../../records/money/bills'
-import { keepDay } from '../../due'
+import { runDailyJobs } from '../../due'
 import { openCompany } from '../../testing'
 
 const open = (today?: string) => {
@@ -20,7 +20,7 @@ const open = (today?: string) => {
     company.ask('MemorandumService.SaveMemorandum', { ...fields, ...more }).id
   /** Runs the scheduled jobs of a day. */
   const startDay = (day: string) =>
-    keepDay({ db: company.db, today: day, now: `${day} 00:00:01`, log: () => {} })
+    runDailyJobs({ db: company.db, today: day, now: `${day} 00:00:01`, log: () => {} })
   const messageDates = () =>
     company
       .ask('UserService.GetMessageList', { is_read: 0 })

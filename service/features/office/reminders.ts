@@ -1,5 +1,7 @@
+import { messageTypes } from '../../../src/shared/messages'
+import { reminderStatuses } from '../../../src/shared/office'
 import { type Actions, type Context, actionWithRight, addOrEditRight, viewAction } from '../../actions'
-import { messageTypes, notify, refuse, markMessagesRead } from '../../core'
+import { notify, refuse, markMessagesRead } from '../../core'
 import { createContextForUser } from '../../context'
 import type { ScheduledJob } from '../../due'
 import { toDateText } from '../../records/masterData/recurringDays'
@@ -19,15 +21,15 @@ const dayAfter = (day: string) => toDateText(Date.parse(day) + 86_400_000)
 
 /** Stores the date of the next message on or after `from`. A reminder that is done has none. */
 function scheduleMessage({ book }: Context, record: Reminder, from: string): void {
-  const date = record.status === 1 && nextReminderDate(record, from)
-  book.setSingleOwned(record, reminderDay, date ? { date } : undefined)
+  const date = record.status === reminderStatuses.pending && nextReminderDate(record, from)
+  book.replaceSingleOwned(record, reminderDay, date ? { date } : undefined)
 }
 
 function sendMessage(
   context: Context,
   { id, user_id, item_name, category_name, item_content }: Reminder,
 ): void {
-  const creator = createContextForUser(user_id, context.book.unrestricted, context).user
+  const creator = createContextForUser(user_id, context.book.withHiddenRecords, context).user
   notify(context.book, creator.id, {
     title: `周期提醒：${item_name}`,
     text: [`分类：${category_name}`, ...item_content.split('\n')],
@@ -44,7 +46,7 @@ export const scheduledJob: ScheduledJob<(typeof reminderDay)['shape']> = {
   findDue: (book, today) => book.all(reminderDay, { where: { date: { to: today } }, order: 'date' }),
   // If the service hasn't run for days, there is only one message.
   run({ owner_id }, context) {
-    const record = context.book.unrestricted.get(reminder, owner_id)
+    const record = context.book.withHiddenRecords.get(reminder, owner_id)
     sendMessage(context, record)
     scheduleMessage(context, record, dayAfter(context.today))
   },
@@ -68,7 +70,7 @@ export const MemorandumService = {
       where: { status, category_id, ...dateFilter },
       keyword,
       // Pending reminders are sorted from the first to the last, others from the latest.
-      order: Number(status) === 1 ? 'reminder_time' : '-reminder_time',
+      order: Number(status) === reminderStatuses.pending ? 'reminder_time' : '-reminder_time',
       page,
     })
     const { week, month } = countPendingReminders(book, today)
@@ -89,10 +91,12 @@ export const MemorandumService = {
     const saved = book.save(reminder, changes, memorandumId)
     const { id } = saved
     if (!hasValidInterval(saved)) refuse('请选择提醒频率')
-    if (saved.status !== 1) markMessagesRead(book.unrestricted, id, messageTypes.reminder)
-    if (previous && scheduleKey(previous) === scheduleKey(saved)) return { id }
+    if (saved.status !== reminderStatuses.pending)
+      markMessagesRead(book.withHiddenRecords, id, messageTypes.reminder)
+    const hasSameSchedule = previous && scheduleKey(previous) === scheduleKey(saved)
+    if (hasSameSchedule) return { id }
     // Today's scheduled job has already run, so a message for today is sent at once.
-    const isToday = saved.status === 1 && nextReminderDate(saved, today) === today
+    const isToday = saved.status === reminderStatuses.pending && nextReminderDate(saved, today) === today
     if (isToday) sendMessage(context, saved)
     scheduleMessage(context, saved, isToday ? dayAfter(today) : today)
     return { id }
@@ -100,6 +104,6 @@ export const MemorandumService = {
 
   DeleteMemorandum: actionWithRight('memorandum_list.delete', ({ memorandumId }, { book }) => {
     book.remove(reminder, memorandumId)
-    markMessagesRead(book.unrestricted, Number(memorandumId), messageTypes.reminder)
+    markMessagesRead(book.withHiddenRecords, Number(memorandumId), messageTypes.reminder)
   }),
 } satisfies Actions

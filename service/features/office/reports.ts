@@ -1,5 +1,6 @@
+import { templateStatuses } from '../../../src/shared/office'
 import { type Actions, type Context, signedInAction, actionWithRight, addOrEditRight } from '../../actions'
-import { type Right, allowedActions, markAsRead, findReadIds, refuse } from '../../core'
+import { type Right, allowedActions, markAsRead, findReadIds, refuse, isAdministrator } from '../../core'
 import { creatorName, displayName } from '../../records/office/users'
 import {
   type Report,
@@ -18,7 +19,7 @@ const reportRights: Right[] = ['report_list.show', 'report_module_list.show']
 
 /** Returns whether the user reads the reports of a template. The administrator reads all. */
 const isReader = ({ user }: Context, { report_user_list }: ReportModule) =>
-  user.user_type === 1 || report_user_list.some(({ user_id }) => user_id === user.id)
+  isAdministrator(user) || report_user_list.some(({ user_id }) => user_id === user.id)
 
 /** Returns a report. Refuses if the user isn't a reader of its template. */
 function getReadableReport(context: Context, id: string | undefined): Report {
@@ -54,15 +55,15 @@ export const ReportService = {
   GetReportModuleList: signedInAction((fields, context) => {
     const { status, ...page } = fields
     const { rows, count } = context.book.list(reportModule, { where: { status }, order: 'sort_id', page })
-    const counts = countUnreadReports(context)
+    const unreadCounts = countUnreadReports(context)
     return {
       ReportModuleList: rows.map((row) => ({
         id: row.id,
         module_name: row.module_name,
         icon: row.icon,
-        // The list shows a paused template with status 2, the editor with 0.
-        status: row.status === 1 ? 1 : 2,
-        un_read_count: isReader(context, row) ? (counts.get(row.id) ?? 0) : 0,
+        // A paused template has another status in the list than in the editor.
+        status: row.status === templateStatuses.inUse ? templateStatuses.inUse : templateStatuses.paused,
+        un_read_count: isReader(context, row) ? (unreadCounts.get(row.id) ?? 0) : 0,
       })),
       RecordCount: count,
     }
@@ -73,14 +74,14 @@ export const ReportService = {
       id,
       module_name,
       icon,
-      status: 1,
+      status: templateStatuses.inUse,
     })),
     RecordCount: reportLibrary.length,
   })),
 
   CopyReportModule: actionWithRight('report_module_list.add', ({ module_id }, { book }) => {
     const { id: _, field_list, ...template } = getLibraryTemplate(module_id)
-    return { id: book.save(reportModule, { ...template, field_list, status: 1 }).id }
+    return { id: book.save(reportModule, { ...template, field_list, status: templateStatuses.inUse }).id }
   }),
 
   GetReportModuleInfo: actionWithRight(
@@ -115,7 +116,7 @@ export const ReportService = {
     const { book } = context
     const template = book.get(reportModule, module_id)
     if (!isReader(context, template)) return { ReportList: [], RecordCount: 0 }
-    const isRead = { 0: false, 1: true }[is_read ?? '']
+    const isRead = { 0: false, 1: true }[is_read ?? ''] // other values show all reports
     const { rows, count } = book.list(report, { where: { module_id: template.id }, isRead, page })
     const ids = rows.map(({ id }) => id)
     const readIds = findReadIds(book, ids)

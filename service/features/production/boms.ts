@@ -1,3 +1,5 @@
+import { chargingTypes } from '../../../src/shared/wages'
+import { productTypes } from '../../../src/shared/comeTypes'
 import { type Actions, type Context, actionWithRight, addOrEditRight } from '../../actions'
 import { type RequestFields, parseList, pickFields, refuse, round, parsePage } from '../../core'
 import { categorySubtreeIds } from '../../records/goods/productCategories'
@@ -7,7 +9,6 @@ import { type Product, product } from '../../records/goods/products'
 import {
   bomMaterial,
   bomProcess,
-  chargingTypes,
   countOwnedRecords,
   sortProcedures,
   procedureFields,
@@ -29,14 +30,16 @@ const toProductReply = ({ id, product_name, spec, unit, category_name, revision 
 })
 
 /** Converts a filter of the request: 1 only products with such parts, 2 only those without, otherwise all. */
-const parseOwnedFilter = (value: string | undefined) =>
-  value === '1' ? true : value === '2' ? false : undefined
+const parseOwnedFilter = (code: string | undefined) => {
+  if (code === '1') return true
+  return code === '2' ? false : undefined
+}
 
 function listProducts(fields: RequestFields, context: Context) {
   const { book } = context
   const { rows, count } = book.list(product, {
     where: {
-      product_type: productTypesByFilter[1],
+      product_type: productTypesByFilter[productTypes.goods],
       is_recycle_bin: 0,
       category_id: categorySubtreeIds(book, fields.category_id),
     },
@@ -49,10 +52,8 @@ function listProducts(fields: RequestFields, context: Context) {
     page: fields,
   })
   const ids = rows.map(({ id }) => id)
-  const [countMaterials, countProcedures] = [
-    countOwnedRecords(book, 'bomMaterial', ids),
-    countOwnedRecords(book, 'bomProcess', ids),
-  ]
+  const countMaterials = countOwnedRecords(book, 'bomMaterial', ids)
+  const countProcedures = countOwnedRecords(book, 'bomProcess', ids)
   const addPicture = withProductPicture(context)
   return {
     ProductList: rows.map((row) => ({
@@ -121,12 +122,12 @@ export const ProductionService = {
 
   /** For several products. Their ids, quantities and units are comma-separated lists. */
   get_bom_material_list2: actionWithRight(['production_bom.show', ...plannerRights], (fields, context) => {
-    const [ids, quantities, units] = [fields.bom_product_id, fields.quantity, fields.unit].map((list) =>
-      (list ?? '').split(','),
-    ) as [string[], string[], string[]]
-    const MaterialList = ids.flatMap((id, index) =>
-      calculateMaterials(context, id, units[index], Number(quantities[index]) || 0),
-    )
+    const { bom_product_id: productIds = '', quantity = '', unit = '' } = fields
+    const quantities = quantity.split(',')
+    const units = unit.split(',')
+    const MaterialList = productIds
+      .split(',')
+      .flatMap((id, index) => calculateMaterials(context, id, units[index], Number(quantities[index]) || 0))
     return maskPrices(context, { MaterialList, RecordCount: MaterialList.length })
   }),
 
@@ -150,7 +151,7 @@ export const ProductionService = {
       const lines = parseList(material_data ?? '', 'material_data')
       if (!lines.length) refuse('BOM物料不能为空')
       const owner = book.get(product, bom_product_id)
-      book.setOwned(owner, bomMaterial, lines)
+      book.replaceOwned(owner, bomMaterial, lines)
       // Increases the product's revision, so that a form with the old list can't be saved.
       book.patch(product, owner.id, {})
     },

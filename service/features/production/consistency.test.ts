@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { balance, balances, round } from '../../core'
+import { balance, balancesBy, round } from '../../core'
 import { seededRandom, runRandomSteps } from '../../core/consistency.testing'
 import { expenditure } from '../../records/money/bills'
 import { payable } from '../../records/money/debts'
@@ -20,8 +20,8 @@ import { piecework, pieceworkSheet, timework, timeworkSheet } from '../../record
 import { acceptance, execution, materialUse, work } from '../../records/production/workReports'
 import { openWorkshop } from './workshop.testing'
 
-// Runs random operations on tasks of all kinds, many of which are refused. After that, stock, quantities, costs and unpaid work
-// must match what is calculated from the records alone.
+// Runs random operations on tasks of all kinds, many of which are refused. After that, stock, quantities, costs and unpaid
+// work must match what is calculated from the records alone.
 
 type Any = any
 
@@ -215,7 +215,7 @@ function openAll(seed: number) {
 
   /** Returns the products with negative stock. */
   const negativeStock = () =>
-    [...balances(book, 'stock', 'item')].flatMap(([item, { quantity }]) => (quantity < 0 ? [item] : []))
+    [...balancesBy(book, 'stock', 'item')].flatMap(([item, { quantity }]) => (quantity < 0 ? [item] : []))
 
   function step() {
     const before = negativeStock()

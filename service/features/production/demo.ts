@@ -1,4 +1,10 @@
 import { productTypes } from '../../../src/shared/comeTypes'
+import { type ChargingType, workStatuses } from '../../../src/shared/wages'
+import { auditModes, requiredApprovers } from '../../../src/shared/approvals'
+import { billRelationTypes } from '../../../src/shared/bills'
+import { debtRelationTypes } from '../../../src/shared/debts'
+import { inspectionTypes, moveDirections } from '../../../src/shared/production'
+import { taskStates } from '../../../src/shared/taskStates'
 import { auditSetting } from '../../core'
 import type { Seeder } from '../../sampleData'
 import { account } from '../../records/masterData/accounts'
@@ -8,6 +14,7 @@ import { project } from '../../records/masterData/projects'
 import { employee } from '../../records/masterData/staff'
 import { product, warehouse } from '../../records/goods/products'
 import { task } from '../../records/production/tasks'
+import { procedureStates } from '../../records/production/workReports'
 import { billSides } from '../../records/money/bills'
 import { saveBill } from '../../records/money/billEntry'
 import { saveDebt } from '../../records/money/debtEntry'
@@ -154,7 +161,7 @@ export const seedDemo: Seeder = ({ administrator, daysAgo, bookOn, contextOn, ca
           employee_ids: employee_list.map(({ employee_id }) => employee_id).join(),
         }),
       ),
-      status: 2,
+      status: taskStates.awaitingApproval,
       ...extraFields,
     }).id
   }
@@ -163,7 +170,7 @@ export const seedDemo: Seeder = ({ administrator, daysAgo, bookOn, contextOn, ca
   const issue = (daysBack: number, task_id: number, share = 1) =>
     callAction(daysBack, materials.task_material_picking, {
       task_id,
-      op_type: 1,
+      op_type: moveDirections.forward,
       warehouse_id: mainWarehouse,
       employee_id: employeeId('韩冬'),
       material_data: getMaterials(task_id).map(({ id, quantity }) => ({
@@ -209,14 +216,14 @@ export const seedDemo: Seeder = ({ administrator, daysAgo, bookOn, contextOn, ca
         callAction(daysBack, procedures.process_execution_status_update, {
           task_id,
           task_process_id,
-          status: 3,
+          status: procedureStates.ended,
         }),
     }
   }
   const inspect = (daysBack: number, task_id: number, qualified_quantity: number, waste_quantity = 0) =>
     callAction(daysBack, outputs.task_acceptance_save, {
       task_id,
-      acceptance_type: 1,
+      acceptance_type: inspectionTypes.product,
       acceptance_date: daysAgo(daysBack),
       employee_id: employeeId('方至诚'),
       qualified_quantity,
@@ -225,7 +232,7 @@ export const seedDemo: Seeder = ({ administrator, daysAgo, bookOn, contextOn, ca
   const stockIn = (daysBack: number, task_id: number, quantity: number, unit_price: number) =>
     callAction(daysBack, outputs.task_inbound, {
       task_id,
-      op_type: 1,
+      op_type: moveDirections.forward,
       warehouse_id: mainWarehouse,
       employee_id: employeeId('韩冬'),
       quantity,
@@ -257,10 +264,14 @@ export const seedDemo: Seeder = ({ administrator, daysAgo, bookOn, contextOn, ca
 
   // From now on, tasks need approval.
   const approver = { user_id: administrator.user.id, user_name: '', audit_user_group_id: 0 }
-  const approvers = { is_one_approve: 1, audit_mode: 1, audit_user_list: [approver] }
+  const approvers = {
+    is_one_approve: requiredApprovers.one,
+    audit_mode: auditModes.wholeBook,
+    audit_user_list: [approver],
+  }
   bookOn(daysAgo(4)).save(auditSetting, { workflow_type: task.approvalCode, ...approvers })
   plan(2, '美术课材料包', 3, 12, { unit: '箱', remark: '向日葵幼儿园订货' })
-  plan(1, '新年手账礼盒', 60, 20, { status: 1, remark: '等客户确认数量' })
+  plan(1, '新年手账礼盒', 60, 20, { status: taskStates.draft, remark: '等客户确认数量' })
 
   const printer = start.first(counterparty, { customer_name: '星河印刷' })!.id
   const planPrinting = (
@@ -275,7 +286,7 @@ export const seedDemo: Seeder = ({ administrator, daysAgo, bookOn, contextOn, ca
       payee_id: printer,
       planned_completion_date: daysAgo(daysBack - 12),
       product_data: [{ ...line('印花纸箱', quantity), unit_price: 0.8, amount: 0.8 * quantity }],
-      status: 2,
+      status: taskStates.awaitingApproval,
       ...extraFields,
     }).id
   const boxes = planPrinting(15, '纸箱印青禾标志', 100)
@@ -289,7 +300,7 @@ export const seedDemo: Seeder = ({ administrator, daysAgo, bookOn, contextOn, ca
   })
   callAction(7, outsourcing.outsourcing_inbound, {
     task_id: boxes,
-    op_type: 1,
+    op_type: moveDirections.forward,
     warehouse_id: mainWarehouse,
     remark: '首批到货',
     product_data: [
@@ -312,7 +323,7 @@ export const seedDemo: Seeder = ({ administrator, daysAgo, bookOn, contextOn, ca
     sponsor_id,
     paytype_id: start.first(account)!.id,
     relation_id: boxes,
-    relation_type: 12,
+    relation_type: billRelationTypes.outsourcing,
   })
   saveDebt(contextOn(daysAgo(7)), debtSides.payable, {
     amount: 50,
@@ -322,16 +333,16 @@ export const seedDemo: Seeder = ({ administrator, daysAgo, bookOn, contextOn, ca
     payee_id: printer,
     category_id: categoryId('payabletype', '其他应付'),
     relation_id: boxes,
-    relation_type: 4,
+    relation_type: debtRelationTypes.outsourcing,
   })
-  planPrinting(1, '帆布袋打样', 5, { status: 1, remark: '先看样品' })
+  planPrinting(1, '帆布袋打样', 5, { status: taskStates.draft, remark: '先看样品' })
 
   const quick = callAction(4, quickTasks.rapid_task_save, {
     task_id: 0,
     task_name: '周末市集加做礼盒',
     date: daysAgo(4),
     ...picture('shop.jpg', '礼盒样品.jpg'),
-    status: 3,
+    status: taskStates.running,
     material_data: [line('礼品袋', 10), line('中性笔', 20), line('拉菲草', 2)],
     product_data: [line('新年手账礼盒', 10)],
   }).id
@@ -358,8 +369,12 @@ export const seedDemo: Seeder = ({ administrator, daysAgo, bookOn, contextOn, ca
   })
 
   // The work for the first task is paid. Later work is on no wage sheet yet.
-  const unpaidWork = (charging_type: 1 | 2) =>
-    callAction(0, wages.get_process_execution_employee, { charging_type, status: 1, pageSize: 100 })
+  const unpaidWork = (charging_type: ChargingType) =>
+    callAction(0, wages.get_process_execution_employee, {
+      charging_type,
+      status: workStatuses.unpaid,
+      pageSize: 100,
+    })
       .EmployeeList.filter(({ task_id }) => task_id === first)
       .map((work) => ({ ...work, piece_quantity: work.qualified_quantity, unit_price: work.wage }))
   const sheetFields = { project_id: fair, remark: '美术节材料包' }

@@ -20,19 +20,19 @@ const priceFields = [
   'production_costs',
 ]
 
-function emptyPriceFields(value: unknown): unknown {
-  if (Array.isArray(value)) return value.map(emptyPriceFields)
+function clearPriceFields(value: unknown): unknown {
+  if (Array.isArray(value)) return value.map(clearPriceFields)
   if (!value || typeof value !== 'object') return value
   return Object.fromEntries(
     Object.entries(value).map(([name, field]) => [
       name,
-      priceFields.includes(name) ? '' : emptyPriceFields(field),
+      priceFields.includes(name) ? '' : clearPriceFields(field),
     ]),
   )
 }
 /** Empties all price fields in a reply, at any depth, if the user can't see purchase prices. */
 export const maskPrices = <Reply extends object>(context: Context, reply: Reply): Reply =>
-  priceVisibility(context).purchase ? reply : (emptyPriceFields(reply) as Reply)
+  priceVisibility(context).purchase ? reply : (clearPriceFields(reply) as Reply)
 
 /**
  * Returns a function that adds the path of the product's first picture to a line, as `product_img`. The path is '' if there
@@ -41,7 +41,7 @@ export const maskPrices = <Reply extends object>(context: Context, reply: Reply)
 export function withProductPicture({ book }: Context) {
   const pathsById = new Map<number, string>()
   const findPicture = (id: number) => {
-    const [row] = book.unrestricted.query<{ files: string | null }>(
+    const [row] = book.withHiddenRecords.query<{ files: string | null }>(
       `select fields -> ${jsonPath(product, 'attach_list')} as files from records where id = @id and kind = 'product'`,
       { id },
     )

@@ -1,3 +1,4 @@
+import { moveDirections, workshopTypes } from '../../../src/shared/production'
 import { type Actions, type Context, actionWithRight, viewAction } from '../../actions'
 import { type RequestFields, refuse } from '../../core'
 import {
@@ -8,6 +9,8 @@ import {
   moveTaskGoods,
   taskMove,
   deleteTaskMove,
+  parseDirection,
+  unusedQuantity,
 } from '../../records/production/taskMoves'
 import {
   getTask,
@@ -18,9 +21,9 @@ import {
   taskMaterial,
 } from '../../records/production/tasks'
 import { materialUse } from '../../records/production/workReports'
+import { creatorName } from '../../records/office/users'
 import {
   requireMovedGoodsUnchanged,
-  creatorNameLookup,
   allowedTaskRecordActions,
   toMaterialReply,
   parseLineValues,
@@ -29,26 +32,26 @@ import { withProductPicture, maskPrices } from './lineReplies'
 
 // Materials of running tasks: issued from a warehouse, returned, used or scrapped.
 
-/** Kinds of task by the request field `task_type`, counted from 1. */
-const taskTypes = [task, outTask]
-const taskTypeOf = ({ flow }: TaskMove) =>
-  flowCodesFor('material', flowDetails({ flow }).direction, task.name).includes(flow) ? 1 : 2
-const typeNames = ['', '生产任务', '委外加工']
-
-const parseDirection = (op_type: string | undefined) => (op_type === '2' ? 2 : 1)
+/** Kinds of task by the request field `task_type`. */
+const taskKindsByType: Record<number, { name: string }> = {
+  [workshopTypes.own]: task,
+  [workshopTypes.outsourced]: outTask,
+}
+const isForOwnWorkshop = ({ flow }: TaskMove) =>
+  flowCodesFor('material', flowDetails({ flow }).direction, task.name).includes(flow)
 
 function listMaterials(fields: RequestFields, context: Context) {
   const { book } = context
   const { task } = getTask(book, fields.task_id)
+  // undefined: the stock of all warehouses counts. 0: the user hasn't selected a warehouse yet.
   const warehouseId = fields.warehouse_id === undefined ? undefined : Number(fields.warehouse_id) || 0
-  const maxQuantity = fields.op_type && maxMaterialQuantity(book, parseDirection(fields.op_type), warehouseId)
-  const maxReturn = maxMaterialQuantity(book, 2)
+  const direction = fields.op_type ? parseDirection(fields.op_type) : undefined
   const lines = book.getOwned(task, taskMaterial)
   return maskPrices(context, {
     MaterialList: lines.map((line) => ({
-      ...toMaterialReply(context, warehouseId)(line),
-      remain_quantity: maxReturn(line),
-      ...(maxQuantity && { max_picking: maxQuantity(line) }),
+      ...toMaterialReply(context, line, warehouseId),
+      remain_quantity: Math.max(0, unusedQuantity(line)),
+      ...(direction && { max_picking: maxMaterialQuantity(book, line, direction, warehouseId) }),
     })),
     RecordCount: lines.length,
   })
@@ -57,10 +60,10 @@ function listMaterials(fields: RequestFields, context: Context) {
 function moveMaterials(fields: RequestFields, { book }: Context) {
   const runningTask = getRunningTask(book, fields.task_id)
   const direction = parseDirection(fields.op_type)
-  if (!Number(fields.employee_id)) refuse(`请选择${direction === 1 ? '领料人' : '退料人'}`)
+  if (!Number(fields.employee_id))
+    refuse(`请选择${direction === moveDirections.forward ? '领料人' : '退料人'}`)
   const lines = book.getOwned(runningTask.task, taskMaterial)
   const valueOf = parseLineValues(book, lines, fields.material_data, 'material_data')
-  const maxQuantity = maxMaterialQuantity(book, direction, Number(fields.warehouse_id) || 0)
   const { warehouse_id, employee_id, remark } = fields
   moveTaskGoods(
     book,
@@ -69,7 +72,7 @@ function moveMaterials(fields: RequestFields, { book }: Context) {
     lines.map((line) => ({
       line,
       quantity: valueOf(line.id, 'picking_quantity'),
-      maxQuantity: maxQuantity(line),
+      maxQuantity: maxMaterialQuantity(book, line, direction, Number(warehouse_id) || 0),
       price: line.purchase_price,
     })),
   )
@@ -79,8 +82,8 @@ function moveMaterials(fields: RequestFields, { book }: Context) {
 function listMaterialMoves(fields: RequestFields, { book }: Context) {
   const { task_id, task_type, op_type, warehouse_id, keyword, ...page } = fields
   const taskKinds = Number(task_type)
-    ? [taskTypes[Number(task_type) - 1] ?? refuse('没有这种任务')]
-    : taskTypes
+    ? [taskKindsByType[Number(task_type)] ?? refuse('没有这种任务')]
+    : Object.values(taskKindsByType)
   const { rows, count } = book.list(taskMove, {
     where: {
       task_id: Number(task_id) || undefined,
@@ -98,8 +101,8 @@ function listMaterialMoves(fields: RequestFields, { book }: Context) {
       employee_name: record.employee_name,
       remark: record.remark,
       task_no: record.task_name,
-      task_type: taskTypeOf(record),
-      task_type_cn: typeNames[taskTypeOf(record)]!,
+      task_type: isForOwnWorkshop(record) ? workshopTypes.own : workshopTypes.outsourced,
+      task_type_cn: isForOwnWorkshop(record) ? '生产任务' : '委外加工',
     })),
     RecordCount: count,
   }
@@ -109,17 +112,15 @@ function listMaterialMoves(fields: RequestFields, { book }: Context) {
 function saveMaterialUse(fields: RequestFields, { book }: Context) {
   const runningTask = getRunningTask(book, fields.task_id)
   if (runningTask.kind !== task) refuse('该任务不支持用料登记')
-  const planned = book.getOwned(runningTask.task, taskMaterial)
-  const valueOf = parseLineValues(book, planned, fields.material_data, 'material_data')
-  const maxUsable = maxMaterialQuantity(book, 2)
-  const lines = planned.flatMap((line) => {
-    const { id: line_id, product_name, spec, unit } = line
-    const [used_quantity, waste_quantity] = [
-      valueOf(line_id, 'used_quantity'),
-      valueOf(line_id, 'waste_quantity'),
-    ]
+  const materials = book.getOwned(runningTask.task, taskMaterial)
+  const valueOf = parseLineValues(book, materials, fields.material_data, 'material_data')
+  const lines = materials.flatMap((material) => {
+    const { id: line_id, product_name, spec, unit } = material
+    const used_quantity = valueOf(line_id, 'used_quantity')
+    const waste_quantity = valueOf(line_id, 'waste_quantity')
+    const usableQuantity = Math.max(0, unusedQuantity(material))
     if (used_quantity < 0 || waste_quantity < 0) refuse(`[${product_name}]数量不能小于0`)
-    if (used_quantity > maxUsable(line)) refuse(`[${product_name}]本次用料不能大于可用料${maxUsable(line)}`)
+    if (used_quantity > usableQuantity) refuse(`[${product_name}]本次用料不能大于可用料${usableQuantity}`)
     if (!used_quantity && !waste_quantity) return []
     return [{ line_id, product_name, spec, unit, used_quantity, waste_quantity }]
   })
@@ -133,6 +134,7 @@ function saveMaterial(fields: RequestFields, { book }: Context) {
   const old = findMaterial(book, material_id)
   const { task } = getRunningTask(book, old?.task_id ?? fields.task_id)
   // The form sends the variant (`spec`) of the previous product if the user has picked another one.
+  // An empty one is filled in from the new product, and undefined keeps the old one.
   const spec = old && Number(fields.product_id) === old.product_id ? undefined : ''
   const saved = book.save(taskMaterial, { ...fields, spec, task_id: task.id }, material_id)
   if (old) requireMovedGoodsUnchanged(old, saved)
@@ -165,12 +167,11 @@ export const ProductionService = {
     ({ task_id, keyword, ...page }, context) => {
       const where = { task_id: Number(task_id) || undefined }
       const { rows, count } = context.book.list(materialUse, { where, keyword, page })
-      const user_name = creatorNameLookup(context)
       return {
         UsedList: rows.map((record) => ({
           id: record.id,
           add_time: record.add_time,
-          user_name: user_name(record),
+          user_name: creatorName(context.company, record),
           task_no: record.task_name,
         })),
         RecordCount: count,
@@ -178,7 +179,7 @@ export const ProductionService = {
     },
   ),
   get_task_material_used_detail: viewAction(materialUse, 'used_id', (record, context) => ({
-    UsedInfo: { add_time: record.add_time, user_name: creatorNameLookup(context)(record) },
+    UsedInfo: { add_time: record.add_time, user_name: creatorName(context.company, record) },
     DetailList: record.lines,
     action_list: allowedTaskRecordActions(context, materialUse, record),
   })),

@@ -1,5 +1,7 @@
+import { moveDirections, type MoveDirection, inspectionTypes } from '../../../src/shared/production'
+import { stockFlows } from '../../../src/shared/stock'
 import { type Actions, type Context, actionWithRight, viewAction } from '../../actions'
-import { type RequestFields, price, quantity, refuse } from '../../core'
+import { type Book, type RequestFields, price, quantity, refuse } from '../../core'
 import { resolveLineUnits } from '../../records/goods/goodsLines'
 import { product } from '../../records/goods/products'
 import { calculateTaskCost, costPerProduct } from '../../records/production/taskCosts'
@@ -10,34 +12,38 @@ import {
   moveTaskGoods,
   taskMove,
   deleteTaskMove,
+  parseDirection,
 } from '../../records/production/taskMoves'
 import { type Task, getRunningTask, task, taskProcess } from '../../records/production/tasks'
-import { type Acceptance, acceptance, inspectionTypes } from '../../records/production/workReports'
+import { type Acceptance, acceptance } from '../../records/production/workReports'
 import { allowedTaskRecordActions, deleteInspection, sumBy } from './taskBasics'
 import { maskPrices } from './lineReplies'
 
 // Inspections of tasks in the own workshop, and the stock movements of their products and by-products.
 
+/** Saves an inspection of a task's product or of one of its procedures. */
 function saveInspection(fields: RequestFields, { book }: Context) {
   const old = Number(fields.acceptance_id) > 0 ? book.get(acceptance, fields.acceptance_id) : undefined
   const { task: parent } = getRunningTask(book, old?.task_id ?? fields.task_id)
-  const isProcess = Number(fields.acceptance_type) === inspectionTypes.process
-  const process = isProcess ? book.find(taskProcess, fields.process_id) : undefined
-  if (isProcess && process?.task_id !== parent.id) refuse('请选择验收工序')
+  const isForProcedure = Number(fields.acceptance_type) === inspectionTypes.procedure
+  const procedure = isForProcedure ? book.find(taskProcess, fields.process_id) : undefined
+  if (isForProcedure && procedure?.task_id !== parent.id) refuse('请选择验收工序')
   const { product_name } = book.get(task, parent.id)
   const saved = book.save(
     acceptance,
     {
       ...fields,
       task_id: parent.id,
-      acceptance_type: isProcess ? inspectionTypes.process : inspectionTypes.product,
-      line_id: isProcess ? 0 : parent.id,
+      acceptance_type: isForProcedure ? inspectionTypes.procedure : inspectionTypes.product,
+      // Only an inspected product can go into stock. The task is itself the line of its product.
+      line_id: isForProcedure ? 0 : parent.id,
       product_name,
-      process_id: process?.id ?? 0,
-      process_name: process?.process_name ?? '',
+      process_id: procedure?.id ?? 0,
+      process_name: procedure?.process_name ?? '',
     },
     old?.id,
   )
+
   const quantities = [saved.qualified_quantity, saved.unqualified_quantity, saved.waste_quantity]
   if (quantities.some((count) => count < 0)) refuse('验收数量不能小于0')
   if (!quantities.some(Boolean)) refuse('验收总数量不能为0')
@@ -51,16 +57,22 @@ const toInspectionReply = (context: Context) => (record: Acceptance) => ({
   action_list: allowedTaskRecordActions(context, acceptance, record),
 })
 
-/** Creates the line of a by-product, which no plan contains. */
-function createByproductLine(book: Context['book'], id: string | undefined, unit: string) {
-  const {
-    id: product_id,
+/** Returns the line of a by-product. It has no id, because the plan of the task doesn't contain it. */
+function toByproductLine(book: Book, productId: string | undefined, unit: string) {
+  const byproduct = Number(productId) ? book.get(product, productId) : refuse('请选择入库副产品')
+  const { id: product_id, product_name, product_type, spec } = byproduct
+  // The ratio and an empty unit are filled in from the product.
+  const unresolved = {
+    product_id,
     product_name,
     product_type,
     spec,
-  } = Number(id) ? book.get(product, id) : refuse('请选择入库副产品')
-  const goods = { product_id, product_name, product_type, spec, unit, quantity: 0, ratio: 0, measured: '' }
-  return { ...resolveLineUnits(book, [goods])[0]!, id: 0 }
+    unit,
+    quantity: 0,
+    ratio: 0,
+    measured: '',
+  }
+  return { ...resolveLineUnits(book, [unresolved])[0]!, id: 0 }
 }
 
 /**
@@ -68,39 +80,58 @@ function createByproductLine(book: Context['book'], id: string | undefined, unit
  * last receipt.
  */
 function defaultPrice(
-  book: Context['book'],
+  book: Book,
   workshopTask: Task & { quantity: number },
-  direction: 1 | 2,
+  direction: MoveDirection,
 ): number {
-  if (direction === 1)
-    return costPerProduct(calculateTaskCost(book, workshopTask, { atLeastPlanned: true }).total, [
-      workshopTask,
-    ])
-  const where = { task_id: workshopTask.id, flow: flowCodesFor('product', 1, task.name) }
-  return book.all(taskMove, { where, order: '-id', limit: 1 })[0]?.lines[0]?.price ?? 0
+  if (direction === moveDirections.back) {
+    const receipts = { task_id: workshopTask.id, flow: stockFlows.taskProduct }
+    const [lastReceipt] = book.all(taskMove, { where: receipts, order: '-id', limit: 1 })
+    return lastReceipt?.lines[0]?.price ?? 0
+  }
+  // Material that is planned but not issued yet will also be part of the cost.
+  const { total } = calculateTaskCost(book, workshopTask, { includesPlannedMaterial: true })
+  return costPerProduct(total, [workshopTask])
 }
 
-/** Moves products into stock or out of it, or by-products into stock. */
-function moveProducts(role: GoodsRole, fields: RequestFields, { book }: Context) {
-  const runningTask = getRunningTask(book, fields.task_id)
-  const direction = role === 'product' && fields.op_type === '2' ? 2 : 1
-  const { warehouse_id, employee_id, remark, product_id, unit = '' } = fields
-  const workshopTask = book.get(task, runningTask.task.id)
-  const line = role === 'product' ? workshopTask : createByproductLine(book, product_id, unit)
-  const fallbackPrice = role === 'product' ? defaultPrice(book, workshopTask, direction) : 0
-  moveTaskGoods(book, runningTask, { role, direction, warehouse_id, employee_id, remark }, [
+/** Returns a running task of the own workshop. Refuses any other task. */
+const getRunningWorkshopTask = (book: Book, id: string | undefined) =>
+  book.get(task, getRunningTask(book, id).task.id)
+
+/** Moves the products of a task into stock or out of it. */
+function moveProducts(fields: RequestFields, { book }: Context) {
+  const workshopTask = getRunningWorkshopTask(book, fields.task_id)
+  const direction = parseDirection(fields.op_type)
+  const { warehouse_id, employee_id, remark } = fields
+  const calculatedPrice = defaultPrice(book, workshopTask, direction)
+  const move = { role: 'product', direction, warehouse_id, employee_id, remark } as const
+  moveTaskGoods(book, { kind: task, task: workshopTask }, move, [
     {
-      line,
+      line: workshopTask, // the task is itself the line of its product
       quantity: quantity.parse(fields.quantity ?? '', '数量'),
-      maxQuantity: role === 'product' ? maxProductQuantity(direction)(workshopTask) : undefined,
-      price: price.parse(fields.unit_price ?? '', '单价') || fallbackPrice,
+      maxQuantity: maxProductQuantity(workshopTask, direction),
+      price: price.parse(fields.unit_price ?? '', '单价') || calculatedPrice,
+    },
+  ])
+}
+
+function receiveByproduct(fields: RequestFields, { book }: Context) {
+  const workshopTask = getRunningWorkshopTask(book, fields.task_id)
+  const { warehouse_id, employee_id, remark, product_id, unit = '' } = fields
+  const direction = moveDirections.forward
+  const move = { role: 'byproduct', direction, warehouse_id, employee_id, remark } as const
+  moveTaskGoods(book, { kind: task, task: workshopTask }, move, [
+    {
+      line: toByproductLine(book, product_id, unit),
+      quantity: quantity.parse(fields.quantity ?? '', '数量'),
+      price: price.parse(fields.unit_price ?? '', '单价'),
     },
   ])
 }
 
 function listProductMoves(role: GoodsRole, { task_id, op_type, ...page }: RequestFields, context: Context) {
   const { rows, count } = context.book.list(taskMove, {
-    where: { task_id, flow: flowCodesFor(role, op_type === '2' ? 2 : 1) },
+    where: { task_id, flow: flowCodesFor(role, parseDirection(op_type)) },
     page,
   })
   return maskPrices(context, {
@@ -131,9 +162,7 @@ export const ProductionService = {
     deleteInspection(acceptance_id, context),
   ),
 
-  task_inbound: actionWithRight('production_task.edit', (fields, context) =>
-    moveProducts('product', fields, context),
-  ),
+  task_inbound: actionWithRight('production_task.edit', moveProducts),
   get_task_inbound_list: actionWithRight('production_task.show', (fields, context) =>
     listProductMoves('product', fields, context),
   ),
@@ -141,9 +170,7 @@ export const ProductionService = {
     deleteTaskMove(book, inbound_id),
   ),
 
-  task_byproduct_inbound: actionWithRight('production_task.edit', (fields, context) =>
-    moveProducts('byproduct', fields, context),
-  ),
+  task_byproduct_inbound: actionWithRight('production_task.edit', receiveByproduct),
   get_task_byproduct_inbound_list: actionWithRight('production_task.show', (fields, context) =>
     listProductMoves('byproduct', fields, context),
   ),

@@ -1,3 +1,4 @@
+import { moveDirections } from '../../../src/shared/production'
 import {
   type Actions,
   type Context,
@@ -27,6 +28,7 @@ import {
   moveTaskGoods,
   taskMove,
   deleteTaskMove,
+  parseDirection,
 } from '../../records/production/taskMoves'
 import {
   type OutProduct,
@@ -35,8 +37,6 @@ import {
   outProduct,
   outTask,
   requireRunningTask,
-  taskState,
-  taskStates,
   taskMaterial,
 } from '../../records/production/tasks'
 import { acceptance } from '../../records/production/workReports'
@@ -48,7 +48,8 @@ import {
   allowedTaskRecordActions,
   deleteInspection,
   saveTask,
-  stepProgress,
+  toStageProgress,
+  completionProgress,
   sumBy,
   taskApprovalTrail,
   parseLineValues,
@@ -63,7 +64,7 @@ function saveOutTask(fields: RequestFields, context: Context) {
   if (!products.length) refuse('请选择委外加工产品')
   const amount = products.reduce((sum, line) => sum + Number(line.quantity) * Number(line.unit_price), 0)
   const task = saveTask(outTask, { ...fields, amount: formatAmount(amount || 0) }, context)
-  book.setOwned(task, outProduct, products)
+  book.replaceOwned(task, outProduct, products)
   return { id: task.id }
 }
 
@@ -89,12 +90,11 @@ function sumProducts({ book }: Context, task: OutTask) {
 
 function toRunningTaskReply(context: Context, task: OutTask) {
   const { book } = context
-  const { id: task_id, amount } = task
+  const { id: task_id, amount: agreedAmount } = task
   const { accepted, stored, ...sums } = sumProducts(context, task)
   const { material, working, total } = calculateTaskCost(book, task)
   const materials = book.getOwned(task, taskMaterial)
   const paid = paidTaskCost(book, task)
-  const state = taskState(task)
   return {
     ...toTaskReply(task),
     ...sums,
@@ -104,18 +104,23 @@ function toRunningTaskReply(context: Context, task: OutTask) {
     amount_balance: formatAmount(working - paid),
     material_count: materials.length,
     acceptance_count: book.totals(acceptance, { where: { task_id } }).count,
-    inbound_count: book.totals(taskMove, { where: { task_id, flow: flowCodesFor('product', 1) } }).count,
+    inbound_count: book.totals(taskMove, {
+      where: { task_id, flow: flowCodesFor('product', moveDirections.forward) },
+    }).count,
     step_list: {
       material_step: materialStepProgress(materials),
-      acceptance_step: stepProgress(accepted, sums.quantity),
-      inbound_step: stepProgress(stored, sums.quantity),
+      acceptance_step: toStageProgress(accepted, sums.quantity),
+      inbound_step: toStageProgress(stored, sums.quantity),
       // The whole billed amount has to be paid, and at least the agreed amount.
-      pay_step: stepProgress(paid, Math.max(round(working), amount)),
-      complete_step: state === taskStates.completed ? 1 : state === taskStates.void ? 5 : 0,
+      pay_step: toStageProgress(paid, Math.max(round(working), agreedAmount)),
+      complete_step: completionProgress(task),
     },
     action_list: allowedTaskActions(context, outTask, task),
   }
 }
+
+/** Whether a fee of a task is an expense bill or a payable (`fee_type`). */
+const feeTypes = { bill: 1, debt: 2 }
 
 /** Lists the bills and debts of a task that the user can open, the latest first. The totals contain all of them. */
 function listFees({ task_id, ...page }: RequestFields, context: Context) {
@@ -123,28 +128,25 @@ function listFees({ task_id, ...page }: RequestFields, context: Context) {
   const task = book.get(outTask, task_id)
   const visibleFees = ([expenditure, payable] as Kind[])
     .flatMap((kind) => {
-      const where = { relation_id: task.id, relation_type: taskRelationTypes[kind.name] }
-      const records = book.all(kind, { where }) as any[]
+      const ofTask = { relation_id: task.id, relation_type: taskRelationTypes[kind.name] }
+      const records = book.all(kind, { where: ofTask }) as any[]
       return records
         .filter((record) => canOpen(context, kind, record))
-        .map((record) => ({ ...record, kind: kind.name }))
+        .map((record) => ({ ...record, isBill: kind.name === expenditure.name }))
     })
     .toSorted((a, b) => b.date.localeCompare(a.date) || b.id - a.id)
   const { size, offset } = parsePage(page)
   const { material, working } = calculateTaskCost(book, task)
   return maskPrices(context, {
-    FeeList: visibleFees.slice(offset, offset + size).map((fee) => {
-      const isBill = fee.kind === expenditure.name
-      return {
-        fee_id: fee.id as number,
-        fee_type: isBill ? 1 : 2,
-        fee_type_name: isBill ? '支出' : '应付款',
-        fee: formatAmount(isBill ? fee.money : fee.amount),
-        fee_date: fee.date as string,
-        payee_name: fee.payee_name as string,
-        remark: (isBill ? fee.detail : fee.remark) as string,
-      }
-    }),
+    FeeList: visibleFees.slice(offset, offset + size).map(({ isBill, ...fee }) => ({
+      fee_id: fee.id as number,
+      fee_type: isBill ? feeTypes.bill : feeTypes.debt,
+      fee_type_name: isBill ? '支出' : '应付款',
+      fee: formatAmount(isBill ? fee.money : fee.amount),
+      fee_date: fee.date as string,
+      payee_name: fee.payee_name as string,
+      remark: (isBill ? fee.detail : fee.remark) as string,
+    })),
     RecordCount: visibleFees.length,
     material_amount: formatAmount(material),
     working_amount: formatAmount(working),
@@ -158,9 +160,8 @@ function saveInspections({ task_id, product_data }: RequestFields, { book, today
   const products = getProducts(book, task)
   const valueOf = parseLineValues(book, products, product_data, 'product_data')
   const lines = products.flatMap(({ id: line_id, product_name }) => {
-    const [qualified_quantity, unqualified_quantity] = ['qualified_quantity', 'unqualified_quantity'].map(
-      (name) => valueOf(line_id, name),
-    ) as [number, number]
+    const qualified_quantity = valueOf(line_id, 'qualified_quantity')
+    const unqualified_quantity = valueOf(line_id, 'unqualified_quantity')
     if (qualified_quantity < 0 || unqualified_quantity < 0) refuse(`[${product_name}]验收数量不能小于0`)
     return qualified_quantity || unqualified_quantity
       ? [{ line_id, product_name, qualified_quantity, unqualified_quantity }]
@@ -170,8 +171,7 @@ function saveInspections({ task_id, product_data }: RequestFields, { book, today
   for (const line of lines) book.save(acceptance, { ...line, task_id: task.id, acceptance_date: today })
 }
 
-const parseDirection = (op_type: string | undefined) => (op_type === '2' ? 2 : 1)
-
+/** Moves the products of a task into stock, or back to the supplier. */
 function moveProducts(
   { task_id, op_type, product_data, warehouse_id, remark }: RequestFields,
   { book }: Context,
@@ -183,23 +183,23 @@ function moveProducts(
   // The supplier's price is only for the work, so the cost of the issued material is added. A price that was taken over from
   // the product already includes it.
   const materialCost = costPerProduct(calculateTaskCost(book, task).material, products)
-  const totalUnitCost = (line: OutProduct, unit_price: number) => {
-    const isPlanned = unit_price === line.unit_price
-    const includesMaterial = isPlanned ? line.holds_material : isDefaultPrice(book, line, unit_price)
-    return includesMaterial ? unit_price : unit_price + materialCost
+  const totalUnitCost = (line: OutProduct, enteredPrice: number) => {
+    const isPlannedPrice = enteredPrice === line.unit_price
+    const includesMaterial = isPlannedPrice ? line.holds_material : isDefaultPrice(book, line, enteredPrice)
+    return includesMaterial ? enteredPrice : enteredPrice + materialCost
   }
   moveTaskGoods(
     book,
-    { kind: outTask, task: task },
+    { kind: outTask, task },
     { role: 'product', direction, warehouse_id, remark },
     products.map((line) => {
-      const unit_price = valueOf(line.id, 'unit_price', price)
+      const enteredPrice = valueOf(line.id, 'unit_price', price)
       return {
         line,
         quantity: valueOf(line.id, 'inbound_quantity'),
-        maxQuantity: maxProductQuantity(direction)(line),
-        price: unit_price,
-        cost: totalUnitCost(line, unit_price),
+        maxQuantity: maxProductQuantity(line, direction),
+        price: enteredPrice,
+        cost: totalUnitCost(line, enteredPrice),
       }
     }),
   )
@@ -243,11 +243,11 @@ export const ProductionService = {
   /** With `op_type`, each product contains the maximum quantity that can be moved. */
   get_outsourcing_product_list: actionWithRight('production_task.show', ({ task_id, op_type }, context) => {
     const lines = getProducts(context.book, context.book.get(outTask, task_id))
-    const maxQuantity = op_type && maxProductQuantity(parseDirection(op_type))
+    const direction = op_type ? parseDirection(op_type) : undefined
     return maskPrices(context, {
       ProductList: lines.map((line) => ({
         ...withProductPicture(context)(line),
-        ...(maxQuantity && { max_inbound: maxQuantity(line) }),
+        ...(direction && { max_inbound: maxProductQuantity(line, direction) }),
       })),
       RecordCount: lines.length,
     })

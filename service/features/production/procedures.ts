@@ -1,6 +1,7 @@
+import { chargingTypes } from '../../../src/shared/wages'
 import { type Actions, type Context, actionWithRight, viewAction } from '../../actions'
 import { type Book, type RequestFields, parseList, refuse } from '../../core'
-import { chargingTypes, toProcedureReply } from '../../records/production/boms'
+import { toProcedureReply } from '../../records/production/boms'
 import { procedureCost } from '../../records/production/taskCosts'
 import {
   type WorkshopTask,
@@ -29,8 +30,9 @@ const stateNames = ['', '待加工', '加工中', '已完工']
 /** Returns a function that adds its state and progress to a procedure of the task. */
 function toProcedureWithProgress({ book }: Context, parent: WorkshopTask) {
   const stateOf = createProcedureStateGetter(parent, book.getOwned(parent, taskProcess))
+  const hasStarted = taskState(parent) >= taskStates.running
   return (procedure: TaskProcess) => {
-    const status = taskState(parent) < taskStates.running ? procedureStates.waiting : stateOf(procedure)
+    const status = hasStarted ? stateOf(procedure) : procedureStates.waiting
     return {
       ...toProcedureReply(procedure),
       status,
@@ -55,38 +57,42 @@ function getRunningProcedure({ task_id, task_process_id }: RequestFields, { book
 
 const notReadyMessage = '请先完成前面的工序'
 
+/** Saves a report of work on a procedure (an execution), and the work of each employee in it. */
 function saveWorkReport(fields: RequestFields, context: Context) {
   const { book } = context
-  const { process, parent, state } = getRunningProcedure(fields, context)
-  if (state !== procedureStates.running)
-    refuse(state === procedureStates.ended ? '该工序已结束' : notReadyMessage)
-  if (!Number(fields.employee_id)) refuse('请选择检查人员')
-  const { employee_id, start_time, end_time, remark } = fields
+  const { process: procedure, parent, state } = getRunningProcedure(fields, context)
+  if (state === procedureStates.ended) refuse('该工序已结束')
+  if (state === procedureStates.waiting) refuse(notReadyMessage)
+  const { employee_id: inspectorId, start_time, end_time, remark } = fields
+  if (!Number(inspectorId)) refuse('请选择检查人员')
   const commonFields = {
     task_id: parent.id,
-    process_id: process.id,
-    process_name: process.process_name,
+    process_id: procedure.id,
+    process_name: procedure.process_name,
     date: book.actor.now.slice(0, 10),
   }
   const { id: execution_id } = book.save(execution, {
     ...commonFields,
-    employee_id,
+    employee_id: inspectorId,
     start_time,
     end_time,
     remark,
   })
-  const { charging_type, wage } = process
+
+  const { charging_type, wage } = procedure
   const savedWork = parseList(fields.process_employee_data ?? '', 'process_employee_data').flatMap((row) => {
-    const hours = charging_type === chargingTypes.time ? row.work_hour : ''
     const { employee_id, qualified_quantity, waste_quantity } = row
-    if (![hours, qualified_quantity, waste_quantity].some(Number)) return []
-    const quantities = { employee_id, qualified_quantity, waste_quantity, work_hour: hours ?? '' }
-    const { product_name } = parent
+    const work_hour = charging_type === chargingTypes.time ? (row.work_hour ?? '') : ''
+    const hasWorked = [work_hour, qualified_quantity, waste_quantity].some(Number)
+    if (!hasWorked) return []
     return book.save(work, {
       ...commonFields,
-      ...quantities,
       execution_id,
-      product_name,
+      product_name: parent.product_name,
+      employee_id,
+      qualified_quantity,
+      waste_quantity,
+      work_hour,
       charging_type,
       wage,
     })
@@ -134,10 +140,10 @@ export const ProductionService = {
 
   task_process_execution: actionWithRight('production_task.edit', saveWorkReport),
 
-  /** Ends a procedure (`status` 3) or reopens it (2). */
+  /** Ends a procedure or reopens it, by the `status` from `procedureStates`. */
   process_execution_status_update: actionWithRight('production_task.edit', (fields, context) => {
     const { process, state } = getRunningProcedure(fields, context)
-    const isEnding = fields.status === '3'
+    const isEnding = fields.status === String(procedureStates.ended)
     if (isEnding && state === procedureStates.waiting) refuse(notReadyMessage)
     const completion_date = isEnding ? context.today : ''
     // Everybody who works on the task can do this, also if only its creator can change the plan.
@@ -147,11 +153,12 @@ export const ProductionService = {
   get_process_execution_list: actionWithRight('production_task.show', (fields, { book }) => {
     const { task_process_id: process_id, ...page } = fields
     const { task_id } = book.get(taskProcess, process_id)
-    const where = { task_id, process_id }
-    const id = book.isRestricted
-      ? book.selectFields(work, { where }, 'execution_id').map((item) => item.execution_id)
+    const ofProcedure = { task_id, process_id }
+    // An execution is only listed if the user can see the work of an employee in it.
+    const visibleIds = book.isRestricted
+      ? book.selectFields(work, { where: ofProcedure }, 'execution_id').map((item) => item.execution_id)
       : undefined
-    const { rows, count } = book.list(execution, { where: { ...where, id }, page })
+    const { rows, count } = book.list(execution, { where: { ...ofProcedure, id: visibleIds }, page })
     return {
       ExecutionList: rows.map((row) => ({ ...row, ...sumWork(listExecutionWork(book, row.id)) })),
       RecordCount: count,
@@ -165,7 +172,8 @@ export const ProductionService = {
     const { allWork, visibleWork } = listReportedWork(book, record.id)
     const { work_hour: total_work_hour, ...sums } = sumWork(allWork)
     const can = allowedTaskRecordActions(context, execution, record)
-    const isPaid = allWork.some((item) => item.sheet_no)
+    const isOnWageSheet = allWork.some((item) => item.sheet_no)
+    const hasHiddenWork = visibleWork.length < allWork.length
     return {
       ProcessInfo: {
         ...record,
@@ -175,7 +183,7 @@ export const ProductionService = {
         charging_type_cn: process.charging_type_cn,
         remain_quantity: process.remain_quantity,
         employee_list: visibleWork,
-        action_list: { ...can, delete: isPaid || visibleWork.length < allWork.length ? '0' : can.delete },
+        action_list: { ...can, delete: isOnWageSheet || hasHiddenWork ? '0' : can.delete },
       },
     }
   }),
@@ -185,7 +193,7 @@ export const ProductionService = {
     requireRunningTask(getTask(book, record.task_id).task, { allowVoid: true })
     const { allWork, visibleWork } = listReportedWork(book, record.id)
     if (visibleWork.length < allWork.length) refuse('该执行记录含有您无权查看的员工,不能删除')
-    for (const { id } of allWork) book.unrestricted.remove(work, id)
+    for (const { id } of allWork) book.withHiddenRecords.remove(work, id)
     book.remove(execution, record.id)
   }),
 } satisfies Actions

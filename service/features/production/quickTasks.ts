@@ -1,3 +1,4 @@
+import { moveDirections } from '../../../src/shared/production'
 import { type Actions, type Context, actionWithRight, addOrEditRight, viewAction } from '../../actions'
 import { type Book, type Kind, type RequestFields, parseList, refuse, round, formatAmount } from '../../core'
 import { findProductUnit } from '../../records/goods/goodsLines'
@@ -8,6 +9,7 @@ import {
   defaultPurchasePrice,
   unitPrices,
 } from '../../records/goods/productReply'
+import { creatorName } from '../../records/office/users'
 import { calculateTaskCost, costPerProduct } from '../../records/production/taskCosts'
 import {
   type TaskMove,
@@ -31,7 +33,6 @@ import {
   taskEndActions,
   toTaskReply,
   requireMovedGoodsUnchanged,
-  creatorNameLookup,
   allowedTaskRecordActions,
   saveTask,
   sumBy,
@@ -49,11 +50,13 @@ function saveLines(
   lines: object[],
 ): void {
   const oldLines = book.getOwned(task, kind as Kind)
-  const newLines = new Map(book.setOwned(task, kind as Kind, lines).map((line) => [line.id, line]))
-  for (const line of oldLines) requireMovedGoodsUnchanged(line as never, newLines.get(line.id) as never)
-  for (const line of newLines.values()) {
-    const { product_name, quantity, stock_in_quantity = 0 } = line as Partial<QuickProduct>
-    if (quantity! < stock_in_quantity) refuse(`[${product_name}]计划数量不能小于已入库数${stock_in_quantity}`)
+  const savedLines = book.replaceOwned(task, kind as Kind, lines)
+  const savedLinesById = new Map(savedLines.map((line) => [line.id, line]))
+  for (const line of oldLines) requireMovedGoodsUnchanged(line as never, savedLinesById.get(line.id) as never)
+  for (const line of savedLines) {
+    // Materials have no `stock_in_quantity`.
+    const { product_name, quantity: planned, stock_in_quantity = 0 } = line as Partial<QuickProduct>
+    if (planned! < stock_in_quantity) refuse(`[${product_name}]计划数量不能小于已入库数${stock_in_quantity}`)
   }
 }
 
@@ -64,33 +67,30 @@ const plannedCost = (materials: PricedLine[]) =>
   materials.reduce((sum, { purchase_price, quantity }) => sum + Number(purchase_price) * Number(quantity), 0)
 
 /**
- * Sets the price of the only product to what its materials cost, unless the user has entered a price. A price counts as
- * entered if it differs from the one calculated so far (`previousPrice`) and from the cost of the product's own parts.
+ * Returns the products of a task with their prices. A single product costs as much as its materials, unless the user has
+ * entered a price. A price counts as entered if it differs from the one calculated so far (`previousPrice`) and from the
+ * cost of the product's own parts.
  */
-function calculatePrice(
+function withCalculatedPrice(
   book: Book,
   products: PricedLine[],
   materials: PricedLine[],
   previousPrice: number,
 ): PricedLine[] {
-  const [{ purchase_price, product_id, unit }] = products as [PricedLine]
-  const offered = defaultPurchasePrice(
-    book,
-    book.unrestricted.get(product, product_id, true),
-    `${unit ?? ''}`,
-  )
+  const [{ purchase_price: sentPrice, product_id, unit }] = products as [PricedLine]
+  const goods = book.withHiddenRecords.get(product, product_id, { includeDeleted: true })
+  const offered = defaultPurchasePrice(book, goods, `${unit ?? ''}`)
   const calculatedPrices = [0, previousPrice, offered.isFromParts ? offered.price : 0]
-  if (!calculatedPrices.includes(Number(purchase_price) || 0)) return products
-  const price = costPerProduct(plannedCost(materials) || 0, products)
-  return price
-    ? products.map((line) => ({ ...line, purchase_price: price, amount: price * Number(line.quantity) }))
-    : products
+  const hasEnteredPrice = !calculatedPrices.includes(Number(sentPrice) || 0)
+  if (hasEnteredPrice) return products
+  const price = costPerProduct(plannedCost(materials) || 0, products) // 0 if there are several products
+  if (!price) return products
+  return products.map((line) => ({ ...line, purchase_price: price, amount: price * Number(line.quantity) }))
 }
 
 function saveQuickTask(fields: RequestFields, context: Context) {
-  const [materials, products] = [fields.material_data, fields.product_data].map((list) =>
-    parseList(list ?? '', 'product_data'),
-  ) as [PricedLine[], PricedLine[]]
+  const materials: PricedLine[] = parseList(fields.material_data ?? '', 'material_data')
+  const products: PricedLine[] = parseList(fields.product_data ?? '', 'product_data')
   if (!materials.length) refuse('请选择物料信息')
   if (!products.length) refuse('请选择生产成品')
   const { book } = context
@@ -100,7 +100,7 @@ function saveQuickTask(fields: RequestFields, context: Context) {
     : 0
   const task = saveTask(quickTask, fields, context) as QuickTask
   saveLines(book, task, taskMaterial, materials)
-  saveLines(book, task, quickProduct, calculatePrice(book, products, materials, previousPrice))
+  saveLines(book, task, quickProduct, withCalculatedPrice(book, products, materials, previousPrice))
   return { id: task.id }
 }
 
@@ -118,15 +118,18 @@ const toMoveRow = ({ id, add_time, warehouse_name, remark, lines }: TaskMove) =>
 
 function toQuickTaskReply(task: QuickTask, context: Context) {
   const { book } = context
-  const [materials, products] = [book.getOwned(task, taskMaterial), book.getOwned(task, quickProduct)]
+  const materials = book.getOwned(task, taskMaterial)
+  const products = book.getOwned(task, quickProduct)
   const listMoves = (role: 'material' | 'product') =>
     book
-      .all(taskMove, { where: { task_id: task.id, flow: flowCodesFor(role, 1, quickTask.name) } })
+      .all(taskMove, {
+        where: { task_id: task.id, flow: flowCodesFor(role, moveDirections.forward, quickTask.name) },
+      })
       .map(toMoveRow)
   return maskPrices(context, {
     TaskInfo: {
       ...toTaskReply(task),
-      user_name: creatorNameLookup(context)(task),
+      user_name: creatorName(context.company, task),
       quantity: sumBy(products, (line) => line.quantity),
       stock_in_quantity: sumBy(products, (line) => line.stock_in_quantity),
       material_quantity: sumBy(materials, (line) => line.quantity),
@@ -147,9 +150,9 @@ function toQuickTaskReply(task: QuickTask, context: Context) {
 
 /** Returns the sales price of a line's unit. Empty if the user can't see it. */
 function salePrice(context: Context, { product_id, unit }: QuickProduct) {
-  const record = hidePrices(context.book.unrestricted.get(product, product_id, true), context)
-  const productUnit = findProductUnit(record, unit)
-  return numbersToTexts(unitPrices(record, productUnit?.unitIndex ?? 0, productUnit?.ratio ?? 1)).sale_price
+  const record = context.book.withHiddenRecords.get(product, product_id, { includeDeleted: true })
+  const { unitIndex = 0, ratio = 1 } = findProductUnit(record, unit) ?? {}
+  return numbersToTexts(unitPrices(hidePrices(record, context), unitIndex, ratio)).sale_price
 }
 
 const toMoveReply = (record: TaskMove, context: Context) => {
@@ -164,35 +167,41 @@ const toMoveReply = (record: TaskMove, context: Context) => {
   }
 }
 
-/** Moves the lines of a task by the quantities in a form. */
-function moveLines(role: 'material' | 'product', fields: RequestFields, { book }: Context) {
-  const runningTask = { kind: quickTask, task: book.get(quickTask, fields.task_id) }
+/** Issues materials from a warehouse, in the quantities of a form. */
+function issueMaterials(fields: RequestFields, { book }: Context) {
+  const task = book.get(quickTask, fields.task_id)
   const { warehouse_id, remark } = fields
-  const isMaterial = role === 'material'
-  const [list, field] = isMaterial
-    ? [fields.material_data, 'outbound_quantity']
-    : [fields.product_data, 'inbound_quantity']
-  const [maxMaterial, maxProduct] = [
-    maxMaterialQuantity(book, 1, Number(warehouse_id) || 0),
-    maxProductQuantity(1),
-  ]
-  const lines = isMaterial
-    ? book.getOwned(runningTask.task, taskMaterial).map((line) => ({ line, maxQuantity: maxMaterial(line) }))
-    : book.getOwned(runningTask.task, quickProduct).map((line) => ({ line, maxQuantity: maxProduct(line) }))
-  const valueOf = parseLineValues(
-    book,
-    lines.map(({ line }) => line),
-    list,
-    `${role}_data`,
-  )
+  const direction = moveDirections.forward
+  const lines = book.getOwned(task, taskMaterial)
+  const valueOf = parseLineValues(book, lines, fields.material_data, 'material_data')
   moveTaskGoods(
     book,
-    runningTask,
-    { role, direction: 1, warehouse_id, remark },
-    lines.map(({ line, maxQuantity }) => ({
+    { kind: quickTask, task },
+    { role: 'material', direction, warehouse_id, remark },
+    lines.map((line) => ({
       line,
-      maxQuantity,
-      quantity: valueOf(line.id, field),
+      maxQuantity: maxMaterialQuantity(book, line, direction, Number(warehouse_id) || 0),
+      quantity: valueOf(line.id, 'outbound_quantity'),
+      price: line.purchase_price,
+    })),
+  )
+}
+
+/** Puts products into a warehouse, in the quantities of a form. */
+function receiveProducts(fields: RequestFields, { book }: Context) {
+  const task = book.get(quickTask, fields.task_id)
+  const { warehouse_id, remark } = fields
+  const direction = moveDirections.forward
+  const lines = book.getOwned(task, quickProduct)
+  const valueOf = parseLineValues(book, lines, fields.product_data, 'product_data')
+  moveTaskGoods(
+    book,
+    { kind: quickTask, task },
+    { role: 'product', direction, warehouse_id, remark },
+    lines.map((line) => ({
+      line,
+      maxQuantity: maxProductQuantity(line, direction),
+      quantity: valueOf(line.id, 'inbound_quantity'),
       price: line.purchase_price,
     })),
   )
@@ -227,21 +236,18 @@ export const ProductionService = {
       const { book } = context
       const warehouseId = Number(warehouse_id) || 0
       const lines = book.getOwned(book.get(quickTask, task_id), taskMaterial)
-      const maxQuantity = maxMaterialQuantity(book, 1, warehouseId)
       return maskPrices(context, {
         MaterialList: lines.map((line) => ({
           ...withProductPicture(context)(line),
           stock_count: stockInLineUnit(book, line, warehouseId),
           remain_quantity: Math.max(0, round(line.quantity - line.issued, 6)),
-          max_outbound: maxQuantity(line),
+          max_outbound: maxMaterialQuantity(book, line, moveDirections.forward, warehouseId),
         })),
         RecordCount: lines.length,
       })
     },
   ),
-  rapid_task_outbound: actionWithRight('production_task.edit', (fields, context) =>
-    moveLines('material', fields, context),
-  ),
+  rapid_task_outbound: actionWithRight('production_task.edit', issueMaterials),
   get_rapid_task_outbound_detail: viewAction(taskMove, 'outbound_id', (record, context) => {
     const { lines: OutboundList, ...rest } = toMoveReply(record, context)
     return maskPrices(context, { ...rest, OutboundList })
@@ -256,14 +262,12 @@ export const ProductionService = {
       ProductList: lines.map((line) => ({
         ...withProductPicture(context)(line),
         sale_price: salePrice(context, line),
-        remain_quantity: maxProductQuantity(1)(line),
+        remain_quantity: maxProductQuantity(line, moveDirections.forward),
       })),
       RecordCount: lines.length,
     })
   }),
-  rapid_task_inbound: actionWithRight('production_task.edit', (fields, context) =>
-    moveLines('product', fields, context),
-  ),
+  rapid_task_inbound: actionWithRight('production_task.edit', receiveProducts),
   get_rapid_task_inbound_detail: viewAction(taskMove, 'inbound_id', (record, context) => {
     const { lines: InboundList, ...rest } = toMoveReply(record, context)
     return maskPrices(context, { ...rest, InboundList })

@@ -1,4 +1,6 @@
 import { isPicture } from '../../../src/shared/attachments'
+import { auditStatuses } from '../../../src/shared/approvals'
+import { stageProgress } from '../../../src/shared/production'
 import { type Action, type Context, actionWithRight } from '../../actions'
 import {
   type Book,
@@ -12,7 +14,6 @@ import {
   quantity,
   refuse,
   approvalTrail,
-  user as users,
 } from '../../core'
 import { sortProcedures, toProcedureReply } from '../../records/production/boms'
 import { stockInLineUnit } from '../../records/production/taskMoves'
@@ -45,7 +46,7 @@ const stateNames = ['', '', '待审核', '加工中', '已完工', '已作废']
  */
 export const toTaskReply = <T extends Task>(task: T, draftName = '草稿') => {
   const status = taskState(task)
-  const status_cn = task.audit_status === 2 ? '已驳回' : stateNames[status] || draftName
+  const status_cn = task.audit_status === auditStatuses.rejected ? '已驳回' : stateNames[status] || draftName
   return { ...task, status, status_cn }
 }
 
@@ -61,25 +62,25 @@ function mergeAttachments(oldTask: Task | undefined, fields: RequestFields) {
 /**
  * Creates a task from a request, or changes the task `fields.task_id`. Returns the saved task.
  * - The caller has to save the task's materials, products and procedures.
- * - `fields.status`: '1' saves a draft. Other values submit the task for approval.
+ * - `fields.status`: the code of `taskStates.draft` saves a draft. Others submit the task for approval.
  * - Refuses to change a task that has started. Only quick tasks can be changed while they are running.
  */
 export function saveTask<K extends TaskKind>(kind: K, fields: RequestFields, { book }: Context) {
-  const id = fields.task_id
-  const oldTask = Number(id) > 0 ? (book.get(kind as Kind, id) as Task) : undefined
+  const { task_id } = fields
+  const oldTask = Number(task_id) > 0 ? (book.get(kind as Kind, task_id) as Task) : undefined
   const hasStarted = !!oldTask && taskState(oldTask) >= taskStates.running
   if (hasStarted && kind !== quickTask) refuse('该任务已开始生产,不能修改')
   if (hasStarted) requireRunningTask(oldTask)
   const values = { ...fields, attach_list: mergeAttachments(oldTask, fields) }
-  return book.save(kind as Kind, values, id, {
-    draft: fields.status === '1' && !hasStarted,
+  return book.save(kind as Kind, values, task_id, {
+    draft: fields.status === String(taskStates.draft) && !hasStarted,
     serverOnly: oldTask ? {} : { task_no: book.nextNumber(numberPrefixes[kind.name]!) },
   }) as Task
 }
 
 /** Returns whether a task has stock movements, reports, bills or debts. Then it can be made void, but not deleted. */
 function hasRecords({ book }: Context, { id }: Task): boolean {
-  const [row] = book.unrestricted.query<{ found: number }>(
+  const [row] = book.withHiddenRecords.query<{ found: number }>(
     `select exists (select 1 from records where owner_id = @id and owner_id > 0 and deleted = 0
          and kind in ('taskMove', 'materialUse', 'acceptance', 'execution'))
        or exists (select 1 from effects where book = @book and ledger = 'taskBills' and item = @id) as found`,
@@ -94,17 +95,16 @@ const toFlag = (isAllowed: boolean) => (isAllowed ? '1' : '0')
 export function allowedTaskActions(context: Context, kind: TaskKind, task: Task) {
   const { book, hasRight } = context
   const can = allowedActions(book, kind as Kind, task, hasRight)
-  const [state, exists] = [taskState(task), !task.is_recyclebin]
-  const isRunning = state === taskStates.running && exists
+  const state = taskState(task)
+  const isRunning = state === taskStates.running && !task.is_recyclebin
   // Everybody with the right can work on a task. To end it can be reserved for its creator.
   const canWork = toFlag(isRunning && hasRight('production_task.edit'))
   const canEnd = toFlag(isRunning && can.edit === '1')
+  // Quick tasks need no approval, so they run as soon as they are submitted. They can still be changed then.
+  const isEditable = state < taskStates.running || (kind === quickTask && state === taskStates.running)
   return {
     audit: can.audit,
-    edit: toFlag(
-      can.edit === '1' &&
-        (state < taskStates.running || (kind === quickTask && state === taskStates.running)),
-    ),
+    edit: toFlag(can.edit === '1' && isEditable),
     delete: toFlag(can.delete === '1' && !hasRecords(context, task)),
     complete: canEnd,
     cancel: canEnd,
@@ -148,12 +148,11 @@ function endTask(
   const record = book.get(kind as Kind, id) as Task
   requireRunningTask(record)
   const isCompleted = ended === taskStates.completed
-  if (
-    isCompleted &&
-    kind === task &&
-    (record as WorkshopTask).stock_in_quantity < (record as WorkshopTask).quantity
-  )
-    refuse('【成品入库数】少于【计划数】，暂时无法进行完工操作 !')
+  // The own workshop has to deliver the planned quantity first.
+  if (isCompleted && kind === task) {
+    const { stock_in_quantity, quantity: planned } = record as WorkshopTask
+    if (stock_in_quantity < planned) refuse('【成品入库数】少于【计划数】，暂时无法进行完工操作 !')
+  }
   book.patchAsUser(kind as Kind, record.id, { ended, ...(isCompleted && { completion_date: today }) })
   logOperation(book, `${isCompleted ? '完工' : '作废'}${kind.title}`, record.task_no)
 }
@@ -179,20 +178,20 @@ export const taskEndActions = <const Names extends Record<'complete' | 'cancel' 
   }) as Record<Names[keyof Names] & string, Action<void>>
 
 /**
- * Returns a function that converts a material of a task for replies: `materials.map(toMaterialReply(context))`. The reply
- * also contains the product's picture and stock.
+ * Converts a material of a task for replies, with the product's picture and stock.
  * - `warehouseId`: the warehouse whose stock counts. By default, all warehouses.
  */
-export const toMaterialReply =
-  (context: Context, warehouseId?: number) =>
-  ({ issued, returned, used, scrapped, ...line }: TaskMaterial) => ({
+export function toMaterialReply(context: Context, material: TaskMaterial, warehouseId?: number) {
+  const { issued, returned, used, scrapped, ...line } = material
+  return {
     ...withProductPicture(context)(line),
     received_quantity: issued,
-    returned_quantity: -returned + 0,
+    returned_quantity: -returned + 0, // -0 becomes 0
     used_quantity: -used + 0,
     waste_quantity: scrapped,
     stock_count: stockInLineUnit(context.book, line, warehouseId),
-  })
+  }
+}
 
 /** Returns the procedures of a task for a reply, in the order of their execution. */
 export const taskProcedureReplies = ({ book }: Context, task: Pick<Task, 'id'>) =>
@@ -202,20 +201,27 @@ export const taskProcedureReplies = ({ book }: Context, task: Pick<Task, 'id'>) 
 export const sumBy = <Row>(rows: Row[], value: (row: Row) => number) =>
   Math.round(rows.reduce((sum, row) => sum + value(row), 0) * 1e6) / 1e6
 
-/** Returns the progress of a step: 0 not started, 1 started, 2 done. */
-export const stepProgress = (done: number, planned: number) => (done <= 0 ? 0 : done < planned ? 1 : 2)
+/** Returns the progress of a stage, a code from `stageProgress`. */
+export const toStageProgress = (done: number, planned: number) =>
+  done <= 0 ? stageProgress.notStarted : done < planned ? stageProgress.started : stageProgress.done
+
+/** Returns the progress of a task's last stage: 0 not completed, 1 completed, 5 void. */
+export function completionProgress(task: Task): number {
+  const state = taskState(task)
+  if (state === taskStates.void) return 5
+  return state === taskStates.completed ? 1 : 0
+}
 
 /**
- * Returns how many of a task's materials are issued. Returned and scrapped quantities don't count as issued.
- * - 0: none.
- * - 1: some.
- * - 2: all, in the planned quantities.
+ * Returns whether a task's materials are issued: none, some, or all in the planned quantities. Returned and scrapped
+ * quantities don't count as issued.
  */
 export function materialStepProgress(materials: TaskMaterial[]): number {
   const available = materials.map(({ issued, returned, scrapped }) => issued + returned - scrapped)
-  const complete = materials.filter(({ quantity }, index) => available[index]! >= quantity)
+  const completeCount = materials.filter(({ quantity }, index) => available[index]! >= quantity).length
   const hasStarted = materials.some(({ issued, returned }) => issued + returned > 0)
-  return hasStarted ? stepProgress(complete.length || 0.5, materials.length) : 0
+  // 0.5: a material is issued in part.
+  return hasStarted ? toStageProgress(completeCount || 0.5, materials.length) : stageProgress.notStarted
 }
 
 /**
@@ -236,8 +242,8 @@ export function parseLineValues(
   const rows = new Map(parseList(rowsJson ?? '', rowsField).map((row) => [Number(row.id), row]))
   for (const id of rows.keys()) {
     const line = storedLines.find((line) => line.id === id)
-    if (!line || (book.actor.seenRevisions?.get(id) ?? line.revision) !== line.revision)
-      refuse('物料或产品已被修改,请重新加载', { changed: id })
+    const loadedRevision = book.actor.seenRevisions?.get(id) ?? line?.revision
+    if (!line || loadedRevision !== line.revision) refuse('物料或产品已被修改,请重新加载', { changed: id })
   }
   return (lineId: number, field: string, type = quantity) =>
     type.parse(rows.get(lineId)?.[field] ?? '', '数量')
@@ -271,14 +277,3 @@ export function requireMovedGoodsUnchanged(oldLine: MovableLine, newLine?: Movab
   if (!hasMoved || (newLine?.product_id === oldLine.product_id && newLine.unit === oldLine.unit)) return
   refuse(`[${oldLine.product_name}]已有出入库记录,不能${newLine ? '更换产品或单位' : '删除'}`)
 }
-
-/**
- * Returns a function `(record)` that returns the name of the user who created the record. Also finds deleted users. The name
- * is '' if the user is unknown.
- */
-export const creatorNameLookup =
-  ({ company }: Context) =>
-  ({ user_id }: { user_id: number }) => {
-    const creator = company.find(users, user_id, true)
-    return creator?.real_name || creator?.user_name || ''
-  }

@@ -1,3 +1,4 @@
+import { moveDirections } from '../../../src/shared/production'
 import {
   type Actions,
   type Context,
@@ -12,8 +13,6 @@ import { flowCodesFor, taskMove } from '../../records/production/taskMoves'
 import {
   type WorkshopTask,
   taskStateFilter,
-  taskState,
-  taskStates,
   task,
   taskMaterial,
   taskProcess,
@@ -27,7 +26,8 @@ import {
   taskProcedureReplies,
   saveTask,
   toMaterialReply,
-  stepProgress,
+  toStageProgress,
+  completionProgress,
   taskApprovalTrail,
 } from './taskBasics'
 import { withProductPicture, maskPrices } from './lineReplies'
@@ -50,35 +50,32 @@ const parseProcedures = (process_data: string | undefined) =>
 function saveWorkshopTask(fields: RequestFields, context: Context) {
   const { book } = context
   const savedTask = saveTask(task, fields, context)
-  const [materials, procedures] = [
-    parseList(fields.material_data ?? '', 'material_data'),
-    parseProcedures(fields.process_data),
-  ]
+  const materials = parseList(fields.material_data ?? '', 'material_data')
+  const procedures = parseProcedures(fields.process_data)
   if (!materials.length) refuse('请选择物料信息')
   if (!procedures.length) refuse('请选择工序信息')
-  book.setOwned(savedTask, taskMaterial, materials)
-  book.setOwned(savedTask, taskProcess, procedures)
+  book.replaceOwned(savedTask, taskMaterial, materials)
+  book.replaceOwned(savedTask, taskProcess, procedures)
   return { id: savedTask.id }
 }
 
-/** Returns the progress of each step of a task, see `stepProgress`. */
+/** Returns the progress of each stage of a task, see `toStageProgress`. */
 function taskSteps(context: Context, workshopTask: WorkshopTask) {
   const { book } = context
-  const [procedures, materials] = [
-    book.getOwned(workshopTask, taskProcess),
-    book.getOwned(workshopTask, taskMaterial),
-  ]
-  const started = procedures.filter(
+  const procedures = book.getOwned(workshopTask, taskProcess)
+  const materials = book.getOwned(workshopTask, taskMaterial)
+  const hasStarted = procedures.some(
     (procedure) => procedure.is_ended || procedure.qualified_quantity || procedure.waste_quantity,
   )
-  const ended = procedures.filter(({ is_ended }) => is_ended)
-  const state = taskState(workshopTask)
+  const endedCount = procedures.filter(({ is_ended }) => is_ended).length
+  const { quantity: planned, qualified_quantity, stock_in_quantity } = workshopTask
   return {
-    process_step: started.length && stepProgress(ended.length || 0.5, procedures.length),
+    // 0.5: the first procedure is in progress.
+    process_step: hasStarted ? toStageProgress(endedCount || 0.5, procedures.length) : 0,
     material_step: materialStepProgress(materials),
-    acceptance_step: stepProgress(workshopTask.qualified_quantity, workshopTask.quantity),
-    inbound_step: stepProgress(workshopTask.stock_in_quantity, workshopTask.quantity),
-    complete_step: state === taskStates.completed ? 1 : state === taskStates.void ? 5 : 0,
+    acceptance_step: toStageProgress(qualified_quantity, planned),
+    inbound_step: toStageProgress(stock_in_quantity, planned),
+    complete_step: completionProgress(workshopTask),
   }
 }
 
@@ -98,7 +95,9 @@ export const ProductionService = {
     maskPrices(context, {
       TaskInfo: {
         ...withProductPicture(context)(toTaskReply(record)),
-        material_list: context.book.getOwned(record, taskMaterial).map(toMaterialReply(context)),
+        material_list: context.book
+          .getOwned(record, taskMaterial)
+          .map((material) => toMaterialReply(context, material)),
         process_list: taskProcedureReplies(context, record),
         ...taskApprovalTrail(context, task, record),
         action_list: allowedTaskActions(context, task, record),
@@ -117,7 +116,9 @@ export const ProductionService = {
         material_count: book.getOwned(record, taskMaterial).length,
         process_count: book.getOwned(record, taskProcess).length,
         acceptance_count: book.totals(acceptance, { where: { task_id } }).count,
-        inbound_count: book.totals(taskMove, { where: { task_id, flow: flowCodesFor('product', 1) } }).count,
+        inbound_count: book.totals(taskMove, {
+          where: { task_id, flow: flowCodesFor('product', moveDirections.forward) },
+        }).count,
         attach_count: record.attach_list.length,
         step_list: taskSteps(context, record),
         action_list: allowedTaskActions(context, task, record),

@@ -1,3 +1,4 @@
+import { chargingTypes, type WorkStatus, wageLineStatuses, workStatuses } from '../../../src/shared/wages'
 import { type Actions, type Context, actionWithRight, viewAction } from '../../actions'
 import {
   type Kind,
@@ -8,7 +9,6 @@ import {
   refuse,
   formatAmount,
 } from '../../core'
-import { chargingTypes } from '../../records/production/boms'
 import {
   type WageSheet,
   piecework,
@@ -64,7 +64,7 @@ const getSheetLines = (book: Context['book'], { lineKind }: SheetConfig, sheet: 
   book.getOwned(sheet, lineKind as Kind) as unknown as Line[]
 /** Returns the lines that the user can see. The wages of other employees stay hidden. */
 const visibleLines = (book: Context['book'], { lineKind }: SheetConfig, lines: Line[]) =>
-  lines.filter(({ id }) => book.find(lineKind as Kind, id, true))
+  lines.filter(({ id }) => book.find(lineKind as Kind, id, { includeDeleted: true }))
 
 const joinEmployeeNames = (lines: Pick<Line, 'employee_name'>[]) =>
   [...new Set(lines.map(({ employee_name }) => employee_name))].join('、')
@@ -83,21 +83,22 @@ function toSheetLine(
 ) {
   const reportedWork = book.get(work, lineFields.id)
   if (reportedWork.charging_type !== charging_type) refuse('工序执行记录的计费方式不一致')
-  const { employee_id, employee_name, task_name: task_no, process_name, product_name } = reportedWork
-  const [count, price] = [Number(lineFields[quantityField]) || 0, Number(lineFields.unit_price) || 0]
-  if (count < 0 || price < 0) refuse(`[${employee_name}]数量和工价不能小于0`)
+  const { employee_id, employee_name, process_name, product_name } = reportedWork
+  const paidQuantity = Number(lineFields[quantityField]) || 0 // pieces or hours
+  const unit_price = Number(lineFields.unit_price) || 0
+  if (paidQuantity < 0 || unit_price < 0) refuse(`[${employee_name}]数量和工价不能小于0`)
   return {
     work_id: reportedWork.id,
     employee_id,
     employee_name,
-    task_no,
+    task_no: reportedWork.task_name, // the tasks of the own workshop are named by their numbers
     process_name,
     product_name,
     produce_quantity: reportedWork.qualified_quantity,
     total_work_hour: reportedWork.work_hour,
-    [quantityField]: count,
-    unit_price: price,
-    amount: count * price,
+    [quantityField]: paidQuantity,
+    unit_price,
+    amount: paidQuantity * unit_price,
     remark: lineFields.remark ?? '',
   }
 }
@@ -117,10 +118,11 @@ function requireUnpaidWork(book: Context['book'], lines: Pick<Line, 'work_id' | 
   })
 }
 
+/** Saves a new wage sheet, and marks the work in it as paid. */
 function saveSheet(config: SheetConfig, fields: RequestFields, { book }: Context) {
-  const lineFields = parseList(fields.employee_data ?? '', 'employee_data')
-  if (!lineFields.length) refuse('员工不能为空')
-  const lines = lineFields.map((fields) => toSheetLine(config, book, fields))
+  const formRows = parseList(fields.employee_data ?? '', 'employee_data')
+  if (!formRows.length) refuse('员工不能为空')
+  const lines = formRows.map((row) => toSheetLine(config, book, row))
   requireUnpaidWork(book, lines)
   const sheet = book.save(config.sheetKind, {
     ...fields,
@@ -129,20 +131,20 @@ function saveSheet(config: SheetConfig, fields: RequestFields, { book }: Context
     employees: joinEmployeeNames(lines),
   })
   const { date, project_id } = sheet
-  book.setOwned(
+  book.replaceOwned(
     sheet,
     config.lineKind as Kind,
     lines.map((line) => ({ ...line, date, project_id })),
   )
-  setWorkStatus(book, lines, 2, sheet.sheet_no)
+  setWorkStatus(book, lines, workStatuses.onWageSheet, sheet.sheet_no)
   return { id: sheet.id }
 }
 
-/** Stores in the work whether a sheet pays it (1 no, 2 yes), so that lists can filter by that. */
+/** Stores in the work whether a sheet pays it, so that lists can filter by that. */
 const setWorkStatus = (
   book: Context['book'],
   lines: Pick<Line, 'work_id'>[],
-  status: 1 | 2,
+  status: WorkStatus,
   sheet_no: string,
 ) => lines.forEach(({ work_id }) => book.patch(work, work_id, { status, sheet_no }))
 
@@ -150,9 +152,10 @@ function deleteSheet(config: SheetConfig, fields: RequestFields, { book }: Conte
   const sheet = book.get(config.sheetKind, fields[config.idField])
   const lines = getSheetLines(book, config, sheet)
   if (visibleLines(book, config, lines).length < lines.length) refuse('该工资单含有您无权查看的员工,不能删除')
-  if (lines.some(({ status }) => status === 1)) refuse('该工资单已关联工资表,不能删除')
+  if (lines.some(({ status }) => status === wageLineStatuses.onPayroll))
+    refuse('该工资单已关联工资表,不能删除')
   book.remove(config.sheetKind, sheet.id)
-  setWorkStatus(book, lines, 1, '')
+  setWorkStatus(book, lines, workStatuses.unpaid, '')
 }
 
 function listSheets(config: SheetConfig, { keyword, ...page }: RequestFields, { book }: Context) {
@@ -181,7 +184,8 @@ function toSheetReply(config: SheetConfig, sheet: WageSheet, { book, hasRight }:
   if (allLines.length && !lines.length) refuse('数据不存在或已被删除')
   const sums = sumLines(lines)
   const can = allowedActions(book, config.sheetKind, sheet, hasRight)
-  const isOnPayroll = allLines.some(({ status }) => status === 1)
+  const isOnPayroll = allLines.some(({ status }) => status === wageLineStatuses.onPayroll)
+  const hasHiddenLines = lines.length < allLines.length
   return {
     ...sheet,
     employees: joinEmployeeNames(lines),
@@ -195,14 +199,14 @@ function toSheetReply(config: SheetConfig, sheet: WageSheet, { book, hasRight }:
       amount,
       // The amount depends on the paid hours, not on the reported ones.
       total_work_hour: line.work_hour,
-      related_payroll: line.status === 1 ? '已关联' : '未关联',
+      related_payroll: line.status === wageLineStatuses.onPayroll ? '已关联' : '未关联',
     })),
-    action_list: { ...can, delete: isOnPayroll || lines.length < allLines.length ? '0' : can.delete },
+    action_list: { ...can, delete: isOnPayroll || hasHiddenLines ? '0' : can.delete },
   }
 }
 
 const configFor = ({ charging_type }: RequestFields) =>
-  charging_type === '2' ? sheetConfigs.time : sheetConfigs.piece
+  charging_type === String(chargingTypes.time) ? sheetConfigs.time : sheetConfigs.piece
 
 export const ProductionService = {
   piecework_save: actionWithRight('production_piecework.add', (fields, context) =>
@@ -232,16 +236,17 @@ export const ProductionService = {
     TimeworkInfo: toSheetReply(sheetConfigs.time, sheet, context),
   })),
 
-  /** Reported work, one row for each employee. `status`: 0 all, 1 unpaid, 2 on a wage sheet. */
+  /** Reported work, one row for each employee. `status`: a code from `workStatuses`, or 0 for all. */
   get_process_execution_employee: actionWithRight(
     (fields) => `${configFor(fields).module}.show`,
-    ({ charging_type: _, status, employee_id, keyword, ...page }, { book }) => {
+    (fields, { book }) => {
+      const { status, employee_id, keyword } = fields
       const where = {
-        charging_type: configFor({ charging_type: _ }).charging_type,
+        charging_type: configFor(fields).charging_type,
         status: Number(status) > 0 ? status : undefined,
         employee_id: Number(employee_id) || undefined,
       }
-      const { rows, count } = book.list(work, { where, keyword, page })
+      const { rows, count } = book.list(work, { where, keyword, page: fields })
       return {
         EmployeeList: rows.map((row) => ({
           ...row,

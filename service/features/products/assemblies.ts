@@ -1,7 +1,9 @@
+import { assembledProductTypes } from '../../../src/shared/comeTypes'
+import { stockFlows, type AssemblyType, assemblyTypes, warehouseStatuses } from '../../../src/shared/stock'
 import { type Actions, actionWithRight } from '../../actions'
 import {
   type Book,
-  balances,
+  balancesBy,
   int,
   date,
   idOf,
@@ -14,7 +16,6 @@ import {
 } from '../../core'
 import { goodsLineFields, stockMovementQuantity } from '../../records/goods/goodsLines'
 import { type Product, product, warehouse } from '../../records/goods/products'
-import { stockFlows } from '../../records/goods/stockLedger'
 import { unitDecimalsLookup } from '../../records/goods/unitDecimals'
 import { parseOpeningStock } from '../../records/goods/openingStock'
 
@@ -25,7 +26,7 @@ export const assembly = defineKind(
     date,
     product_id: idOf('product'),
     product_name: text,
-    /** 1: assembled. 2: split. */
+    /** A code from `assemblyTypes`. */
     op_type: int,
     counts: rows({ warehouse_id: idOf('warehouse'), count: quantity }),
     /** Parts of one product at that time. */
@@ -36,8 +37,9 @@ export const assembly = defineKind(
     dataset: 'stock',
     module: 'stock_product_list',
     effects: ({ product_id, op_type, counts, parts }) => {
-      const sign = op_type === 1 ? 1 : -1
-      const flow = op_type === 1 ? stockFlows.assembled : stockFlows.split
+      // Assembling adds the product to the stock and takes out its parts. Splitting does the opposite.
+      const sign = op_type === assemblyTypes.assemble ? 1 : -1
+      const flow = op_type === assemblyTypes.assemble ? stockFlows.assembled : stockFlows.split
       const toEffect = (item: number, party: number, quantity: number) => ({
         ledger: 'stock',
         item,
@@ -56,12 +58,15 @@ export const assembly = defineKind(
 )
 
 const isAssembled = ({ product_type, assemble_list }: Product) =>
-  (product_type === 2 || product_type === 3) && assemble_list.length > 0
+  assembledProductTypes.includes(product_type) && assemble_list.length > 0
 const getAssembledProduct = (book: Book, id: string | undefined) => {
   const record = book.get(product, id)
   if (!isAssembled(record) || record.is_recycle_bin) refuse('该产品不是组装产品')
   return record
 }
+
+/** Maximum for a product whose parts are all services. */
+const withoutLimit = 999_999
 
 /**
  * Returns a function that gives the largest quantities that can be assembled and split in a warehouse, by its id. Parts that
@@ -73,47 +78,52 @@ function maxQuantitiesLookup(book: Book, assembled: Product) {
     const exact = Math.max(0, round(quantity, 6))
     return isWhole ? Math.floor(exact) : exact
   }
-  const own = balances(book, 'stock', 'party', { item: assembled.id })
   // Several lines may contain the same part.
-  const needed = new Map<number, number>()
-  for (const part of assembled.assemble_list)
-    if (stockMovementQuantity(part))
-      needed.set(part.product_id, (needed.get(part.product_id) ?? 0) + stockMovementQuantity(part))
-  const parts = [...needed].map(
-    ([item, quantity]) => [quantity, balances(book, 'stock', 'party', { item })] as const,
-  )
-  return (warehouse: number) => ({
-    inbound_count_max: parts.length
-      ? roundDown(
-          Math.min(...parts.map(([quantity, stock]) => (stock.get(warehouse)?.quantity ?? 0) / quantity)),
-        )
-      : 999_999,
-    split_count_max: roundDown(own.get(warehouse)?.quantity ?? 0),
-  })
+  const neededPerPiece = new Map<number, number>()
+  for (const line of assembled.assemble_list) {
+    const quantity = stockMovementQuantity(line)
+    if (quantity) neededPerPiece.set(line.product_id, (neededPerPiece.get(line.product_id) ?? 0) + quantity)
+  }
+  const parts = [...neededPerPiece].map(([item, needed]) => ({
+    needed,
+    stockByWarehouse: balancesBy(book, 'stock', 'party', { item }),
+  }))
+  const assembledStock = balancesBy(book, 'stock', 'party', { item: assembled.id })
+  return (warehouseId: number) => {
+    const possibleByPart = parts.map(
+      ({ needed, stockByWarehouse }) => (stockByWarehouse.get(warehouseId)?.quantity ?? 0) / needed,
+    )
+    return {
+      inbound_count_max: possibleByPart.length ? roundDown(Math.min(...possibleByPart)) : withoutLimit,
+      split_count_max: roundDown(assembledStock.get(warehouseId)?.quantity ?? 0),
+    }
+  }
 }
 
-function assemblyAction(op_type: 1 | 2) {
+/** Returns the action that assembles products from their parts, or splits them, in one or several warehouses. */
+function assemblyAction(op_type: AssemblyType) {
   return actionWithRight('stock_product_list.edit', ({ productId, ...fields }, { book, today }) => {
     const assembled = getAssembledProduct(book, productId)
-    const maxQuantitiesOf = maxQuantitiesLookup(book.unrestricted, assembled)
+    const maxQuantitiesOf = maxQuantitiesLookup(book.withHiddenRecords, assembled)
+    // The form sends the quantities of the warehouses in the same way as the opening stock of a product.
     const counts = parseOpeningStock(fields).filter(({ count }) => count)
     for (const { warehouse_id, count } of counts) {
       const { warehouse_name } = book.get(warehouse, warehouse_id)
       const { inbound_count_max, split_count_max } = maxQuantitiesOf(warehouse_id)
-      const max = op_type === 1 ? inbound_count_max : split_count_max
+      const max = op_type === assemblyTypes.assemble ? inbound_count_max : split_count_max
       if (count < 0) refuse(`${warehouse_name}操作库存数量不能小于0`)
       if (count > max) refuse(`${warehouse_name}操作库存数量不能大于${max}`)
     }
     if (!counts.length) refuse('请输入库存操作数量')
     const fieldsToSave = { date: today, product_id: assembled.id, op_type, counts }
-    return { id: book.save(assembly, fieldsToSave, 0, { serverOnly: { parts: assembled.assemble_list } }).id }
+    return { id: book.create(assembly, fieldsToSave, { serverOnly: { parts: assembled.assemble_list } }).id }
   })
 }
 
 export const StockService = {
   GetAssembleInboundProduct: actionWithRight('stock_product_list.view', ({ productId }, { book }) => {
     const assembled = getAssembledProduct(book, productId)
-    const maxQuantitiesOf = maxQuantitiesLookup(book.unrestricted, assembled)
+    const maxQuantitiesOf = maxQuantitiesLookup(book.withHiddenRecords, assembled)
     return {
       assemble_list: assembled.assemble_list.map(({ product_id, product_name, spec, unit, quantity }) => ({
         id: product_id,
@@ -122,6 +132,7 @@ export const StockService = {
         unit,
         quantity,
       })),
+      // A stopped warehouse is only offered while it has products that can be split.
       WarehouseList: book
         .all(warehouse, { order: 'sort_id' })
         .map(({ id, warehouse_name, status }) => ({
@@ -130,9 +141,9 @@ export const StockService = {
           status,
           ...maxQuantitiesOf(id),
         }))
-        .filter(({ status, split_count_max }) => status === 1 || split_count_max > 0),
+        .filter(({ status, split_count_max }) => status === warehouseStatuses.inUse || split_count_max > 0),
     }
   }),
-  ProductAssembleInbound: assemblyAction(1),
-  SplitProduct: assemblyAction(2),
+  ProductAssembleInbound: assemblyAction(assemblyTypes.assemble),
+  SplitProduct: assemblyAction(assemblyTypes.split),
 } satisfies Actions

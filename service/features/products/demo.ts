@@ -1,4 +1,6 @@
 import { productTypes } from '../../../src/shared/comeTypes'
+import { categoryStatuses } from '../../../src/shared/categoryTypes'
+import { productStatuses, warehouseStatuses } from '../../../src/shared/stock'
 import { type Book, accountBook } from '../../core'
 import type { SeedContext } from '../../sampleData'
 import { category } from '../../records/masterData/categories'
@@ -21,7 +23,12 @@ function saveCategories(book: Book): (name: string) => number {
     (Array.isArray(tree) ? tree.map((name) => [name, {}]) : Object.entries(tree)).forEach(
       ([category_name, children], index) => {
         const position = { category_type: 'producttype', parent_id, branch_id: book.nextId() }
-        const { id } = book.save(category, { ...position, category_name, sort_id: index + 1, status: 1 })
+        const { id } = book.save(category, {
+          ...position,
+          category_name,
+          sort_id: index + 1,
+          status: categoryStatuses.shown,
+        })
         ids.set(category_name, id)
         add(children, position.branch_id)
       },
@@ -115,7 +122,17 @@ const goods: Row[] = [
   ['瓦楞纸箱', '5号', '包装', '个', 2.2, 1.05, 800, 0],
   ['礼品袋', '中号', '包装', '个', 3.5, 1.4, 260, 90],
   ['拉菲草', '50g', '包装', '袋', 4.5, 1.8, 75, 30],
-  ['荧光卡纸', '8色 A4', '卡纸', '包', 12, 6.5, 9, 0, { status: 2, remark: '换了供应商,余货退回' }],
+  [
+    '荧光卡纸',
+    '8色 A4',
+    '卡纸',
+    '包',
+    12,
+    6.5,
+    9,
+    0,
+    { status: productStatuses.withdrawn, remark: '换了供应商,余货退回' },
+  ],
   ['旧款颜料盒', '12格', '颜料', '个', 16, 9, 0, 0, { is_recycle_bin: 1 }],
 ]
 
@@ -138,7 +155,7 @@ export function seedDemo({ administrator, daysAgo, bookOn }: SeedContext): void 
   const { id: main } = book.first(warehouse)!
   book.save(warehouse, { warehouse_name: '城东仓库' }, main)
   const { id: shop } = book.save(warehouse, { warehouse_name: '门店', sort_id: 2 })
-  book.save(warehouse, { warehouse_name: '旧仓库', sort_id: 9, status: 2 })
+  book.save(warehouse, { warehouse_name: '旧仓库', sort_id: 9, status: warehouseStatuses.stopped })
 
   const categoryId = saveCategories(book)
   const supplier = (category: string) => {
@@ -150,7 +167,7 @@ export function seedDemo({ administrator, daysAgo, bookOn }: SeedContext): void 
       [product_name, spec, category, unit, sale_price, purchase_price, stored, displayed, serverOnly],
       index,
     ) =>
-      book.save(
+      book.create(
         product,
         {
           product_name,
@@ -171,7 +188,6 @@ export function seedDemo({ administrator, daysAgo, bookOn }: SeedContext): void 
             { warehouse_id: shop, count: displayed },
           ].filter(({ count }) => count),
         },
-        0,
         { serverOnly },
       ),
   )

@@ -1,5 +1,6 @@
+import { categoryStatuses } from '../../../src/shared/categoryTypes'
 import { type Actions, type Context, signedInAction } from '../../actions'
-import { type Right, parseList, refuse } from '../../core'
+import { type Book, type Right, parseList, refuse } from '../../core'
 import { rewriteReferences } from '../../core/references'
 import { type Category, category } from '../../records/masterData/categories'
 import {
@@ -56,6 +57,19 @@ const requireCategoryRight = (
   if (!rights.some(hasRight)) refuse('暂无该权限')
 }
 
+/** Deletes a category. Its products move to the default category. */
+function deleteCategory(book: Book, type: ProductCategoryType, deleted: Category): void {
+  // Children that other users have added meanwhile move up one level.
+  for (const child of childCategories(listCategories(book, type), deleted.branch_id))
+    book.patch(category, child.id, { parent_id: deleted.parent_id })
+  const { id: defaultId, category_name: defaultName } = findOrCreateDefaultCategory(book, type)
+  rewriteReferences(book.withHiddenRecords, deleted.id, (part, key) => {
+    part[key] = defaultId
+    if ('category_name' in part) part.category_name = defaultName
+  })
+  book.remove(category, deleted.id)
+}
+
 export const CategoryService = {
   GetMultiCategoryList: signedInAction(({ category_type, unclassified }, { book }) => {
     const rows = listCategories(book, requireCategoryType(category_type))
@@ -76,45 +90,39 @@ export const CategoryService = {
   SaveMultiCategory: signedInAction(({ category_type, category_list }, context) => {
     const { book } = context
     const type = requireCategoryType(category_type)
-    const removed: Category[] = []
-    const save = (list: unknown, parent_id: number, level: number): void => {
+    const categoriesToDelete: Category[] = []
+    /** Saves the categories of one level, and then the levels below. */
+    const saveLevel = (list: unknown, { parent_id, level }: { parent_id: number; level: number }): void => {
       const nodes: SentNode[] = parseList(list, '分类')
       if (nodes.length && level > 3) refuse('分类最多三级')
       for (const { category_id, category_name = '', sort_id = '', is_delete, child_data = [] } of nodes) {
         const old = Number(category_id) > 0 ? book.get(category, category_id) : undefined
         if (old && (old.category_type !== type || old.is_sys)) refuse('数据不存在或已被删除')
         if (Number(is_delete) === 1) {
-          save(child_data, old?.branch_id ?? 0, level + 1)
-          if (old) removed.push(old)
+          saveLevel(child_data, { parent_id: old?.branch_id ?? 0, level: level + 1 })
+          if (old) categoriesToDelete.push(old)
           continue
         }
-        const position = {
-          category_type: type,
-          parent_id,
-          branch_id: old?.branch_id ?? book.nextId(),
-          status: 1,
-        }
+        // Children refer to their parent by its `branch_id`.
+        const branch_id = old?.branch_id ?? book.nextId()
         const isUnchanged = old?.category_name === category_name && `${old.sort_id}` === `${sort_id}`
         if (!isUnchanged) {
           requireCategoryRight(type, context, old ? 'edit' : 'add')
-          book.save(category, { category_name, sort_id, ...(!old && position) }, old?.id)
+          const newCategoryFields = {
+            category_type: type,
+            parent_id,
+            branch_id,
+            status: categoryStatuses.shown,
+          }
+          book.save(category, { category_name, sort_id, ...(!old && newCategoryFields) }, old?.id)
         }
-        save(child_data, position.branch_id, level + 1)
+        saveLevel(child_data, { parent_id: branch_id, level: level + 1 })
       }
     }
-    save(category_list, 0, 1)
-
-    for (const old of removed) {
+    saveLevel(category_list, { parent_id: 0, level: 1 })
+    for (const old of categoriesToDelete) {
       requireCategoryRight(type, context, 'delete')
-      // Children that other users have added meanwhile move up one level.
-      for (const child of childCategories(listCategories(book, type), old.branch_id))
-        book.patch(category, child.id, { parent_id: old.parent_id })
-      const { id, category_name } = findOrCreateDefaultCategory(book, type)
-      rewriteReferences(book.unrestricted, old.id, (part, key) => {
-        part[key] = id
-        if ('category_name' in part) part.category_name = category_name
-      })
-      book.remove(category, old.id)
+      deleteCategory(book, type, old)
     }
   }),
 } satisfies Actions

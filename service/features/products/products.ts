@@ -1,6 +1,7 @@
 import { productTypes } from '../../../src/shared/comeTypes'
+import { productStatuses, warehouseStatuses } from '../../../src/shared/stock'
 import { type Actions, type Context, actionWithRight, addOrEditRight, viewAction } from '../../actions'
-import { type Book, type RequestFields, allowedActions, balances, logOperation, refuse } from '../../core'
+import { type Book, type RequestFields, allowedActions, balancesBy, logOperation, refuse } from '../../core'
 import {
   createCustomFieldFormatter,
   requireUniqueCustomFields,
@@ -23,18 +24,18 @@ import {
 import { parseOpeningStock, openingQuantity } from '../../records/goods/openingStock'
 import { productTypesByFilter, productListOrder, stockStateFilter } from '../../records/goods/productLists'
 import { withPurchasePrice } from '../../records/goods/costPrices'
-import { applyUnitChanges } from './unitChanges'
+import { checkAndRenameUnits } from './unitChanges'
 
 /** Combines the opening stock in a request with the stored one. Warehouses that the request doesn't contain keep theirs. */
 function mergeOpeningStock(book: Book, fields: RequestFields, old?: Product) {
-  const countsOf = old && togglesSerialNumbers(old, fields) ? stockAndSerialLookup(book, old.id) : undefined
-  const sentRows = parseOpeningStock(fields).filter(
-    (row) => !countsOf || changesOpeningStock(book, old!, row, countsOf(row.warehouse_id).stockQuantity),
+  const stockIn = old && togglesSerialNumbers(old, fields) ? stockAndSerialLookup(book, old.id) : undefined
+  const newRows = parseOpeningStock(fields).filter(
+    (row) => !stockIn || changesOpeningStock(book, old!, row, stockIn(row.warehouse_id).stockQuantity),
   )
   const keptRows = (old?.opening ?? []).filter(
-    ({ warehouse_id }) => !sentRows.some((row) => row.warehouse_id === warehouse_id),
+    ({ warehouse_id }) => !newRows.some((row) => row.warehouse_id === warehouse_id),
   )
-  return [...keptRows, ...sentRows.filter(({ count }) => count)]
+  return [...keptRows, ...newRows.filter(({ count }) => count)]
 }
 
 /**
@@ -49,8 +50,11 @@ function changesOpeningStock(
   currentStock: number,
 ): boolean {
   const opening = openingQuantity(old, warehouse_id)
-  if (!currentStock && !opening) return true
-  if (!old.is_serial_number || [0, currentStock, opening].includes(count)) return false
+  const hasNoStock = !currentStock && !opening
+  if (hasNoStock) return true
+  const isSwitchedOn = !old.is_serial_number // then the request counts the pieces in stock now
+  if (isSwitchedOn || [0, currentStock, opening].includes(count)) return false
+  // While the stock equals the opening stock, the count corrects both.
   if (currentStock === opening) return true
   const { warehouse_name } = book.get(warehouse, warehouse_id)
   refuse(`[${old.product_name}]在${warehouse_name}现有库存${currentStock},要改成别的数量请做库存盘点`)
@@ -59,15 +63,15 @@ function changesOpeningStock(
 function saveProduct(fields: RequestFields, { book }: Context, extraFields: object) {
   const old = Number(fields.productId) > 0 ? book.get(product, fields.productId) : undefined
   // The form also sends a purchase price that was only calculated from the parts. It isn't stored, else it would no longer
-  // follow their prices.
+  // follow their prices. `shown_price` is the price with which the form was opened.
+  const isUnchanged = fields.purchase_price === fields.shown_price
   const isCostOfParts =
-    fields.purchase_price === fields.shown_price ||
-    (old &&
-      !Number(old.purchase_price) &&
-      Number(fields.purchase_price) === withPurchasePrice(book, old).purchase_price)
+    old &&
+    !Number(old.purchase_price) &&
+    Number(fields.purchase_price) === withPurchasePrice(book, old).purchase_price
   const newFields = {
     ...fields,
-    ...(isCostOfParts && { purchase_price: undefined }),
+    ...((isUnchanged || isCostOfParts) && { purchase_price: undefined }),
     opening: mergeOpeningStock(book, fields, old),
     assemble_list: undefined, // only `SaveProductAssemble` sets the parts
     ...extraFields,
@@ -75,14 +79,20 @@ function saveProduct(fields: RequestFields, { book }: Context, extraFields: obje
   const saved = book.save(product, newFields, fields.productId)
   requireUniqueCustomFields(book, product, saved)
   saveOpeningSerials(book, saved, fields, old)
-  applyUnitChanges(book, saved, old)
+  checkAndRenameUnits(book, saved, old)
   return saved
 }
 
 export const StockService = {
   GetProductList: actionWithRight('stock_product_list.show', (fields, context) => {
     const { book } = context
-    const { is_recycle_bin, product_type = '1', category_id, stock_state, keyword } = fields
+    const {
+      is_recycle_bin,
+      product_type = String(productTypes.goods),
+      category_id,
+      stock_state,
+      keyword,
+    } = fields
     const isInBin = is_recycle_bin === '1'
     const { rows, count } = book.list(product, {
       where: {
@@ -101,6 +111,7 @@ export const StockService = {
   GetProductInfo: viewAction(product, 'productId', (record, context) => {
     const { book, hasRight } = context
     const info = hidePrices(withPurchasePrice(book, record), context)
+    // No page needs the first four fields.
     const {
       opening: _,
       name_key: __,
@@ -112,10 +123,14 @@ export const StockService = {
       category_id,
       ...fields
     } = info
-    const stock = balances(book, 'stock', 'party', { item: record.id })
+    const stock = balancesBy(book, 'stock', 'party', { item: record.id })
+    // Stopped warehouses are only shown if they have stock.
     const warehouses = book
       .all(warehouse, { order: 'sort_id' })
-      .filter(({ id, status }) => status === 1 || stock.get(id)?.quantity || openingQuantity(record, id))
+      .filter(
+        ({ id, status }) =>
+          status === warehouseStatuses.inUse || stock.get(id)?.quantity || openingQuantity(record, id),
+      )
     return {
       ProductInfo: {
         ...numbersToTexts({ ...fields, status, category_id }),
@@ -137,12 +152,10 @@ export const StockService = {
 
   /** Without `product_type`, a new product becomes goods, and an existing one keeps its type. */
   SaveProduct: actionWithRight(addOrEditRight('stock_product_list', 'productId'), (fields, context) => {
-    const { product_type } = fields
-    const { id } = saveProduct(
-      fields,
-      context,
-      product_type === '5' ? { product_type: productTypes.service } : { product_type: undefined },
-    )
+    const isService = fields.product_type === String(productTypes.service)
+    const { id } = saveProduct(fields, context, {
+      product_type: isService ? productTypes.service : undefined,
+    })
     return { id }
   }),
 
@@ -164,8 +177,11 @@ export const StockService = {
   ),
 
   UpdateProductStatus: actionWithRight('stock_product_list.edit', ({ productId, status }, { book }) => {
-    const { product_name } = book.patchAsUser(product, productId, { status: status === '2' ? 2 : 1 })
-    logOperation(book, status === '2' ? '下架产品' : '上架产品', product_name)
+    const isWithdrawn = status === String(productStatuses.withdrawn)
+    const { product_name } = book.patchAsUser(product, productId, {
+      status: isWithdrawn ? productStatuses.withdrawn : productStatuses.onSale,
+    })
+    logOperation(book, isWithdrawn ? '下架产品' : '上架产品', product_name)
   }),
 
   DeleteProduct: actionWithRight('stock_product_list.delete', ({ productId }, { book }) => {

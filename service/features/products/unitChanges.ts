@@ -10,7 +10,7 @@ import { updateRenamedUnits } from '../../records/production/boms'
  * - two units with the same name but different ratios
  * - another base unit for a product in use, such as boxes instead of pieces. A new name for the same unit is allowed.
  */
-export function applyUnitChanges(book: Book, saved: Product, oldProduct?: Product): void {
+export function checkAndRenameUnits(book: Book, saved: Product, oldProduct?: Product): void {
   const units = productUnits(saved)
   for (const { unit, ratio } of units) {
     if (!(ratio > 0)) refuse(`[${saved.product_name}]的单位"${unit}"的换算倍数必须大于0`)
@@ -31,11 +31,11 @@ function requireSameBaseUnit(book: Book, saved: Product, old: Product): void {
   const findLargerUnit = (product: Product, name: string) =>
     productUnits(product).find(({ unit, ratio }) => unit === name && ratio !== 1)
   const formerLargerUnit = findLargerUnit(old, saved.unit)
-  if (
-    !(formerLargerUnit || findLargerUnit(saved, old.unit)) ||
-    !(old.opening.length || book.isInUse(product, old.id))
-  )
-    return
+  const hasSameSize = !formerLargerUnit && !findLargerUnit(saved, old.unit)
+  if (hasSameSize) return
+  const isInUse = old.opening.length > 0 || book.isInUse(product, old.id)
+  if (!isInUse) return
+
   if (formerLargerUnit)
     refuse(
       `1${saved.unit}=${formerLargerUnit.ratio}${old.unit},"${saved.unit}"不能作基本单位。常用的单位可以设为默认单位`,

@@ -1,7 +1,7 @@
 import { type Actions, signedInAction, actionWithRight, addOrEditRight } from '../../actions'
 import { type Book, jsonPath, refuse } from '../../core'
 import { product, unit } from '../../records/goods/products'
-import { applyUnitChanges } from './unitChanges'
+import { checkAndRenameUnits } from './unitChanges'
 
 const unitFields = ['unit', 'vice_unit1', 'vice_unit2', 'vice_unit3'] as const
 
@@ -26,21 +26,18 @@ export const StockService = {
     const others = book.all(unit, { where: { unit_name } }).filter((other) => other.id !== id)
     if (others.length) refuse(`单位"${unit_name}"已存在`)
     if (!old || old.unit_name === unit_name) return
-    for (const { id } of findProductsWithUnit(book.unrestricted, old.unit_name)) {
-      const oldProduct = book.unrestricted.get(product, id)
-      const renamedFields = unitFields.filter((field) => oldProduct[field] === old.unit_name)
-      const saved = book.patch(
-        product,
-        id,
-        Object.fromEntries(renamedFields.map((field) => [field, unit_name])),
-      )
-      applyUnitChanges(book, saved, oldProduct)
+    for (const { id: productId } of findProductsWithUnit(book.withHiddenRecords, old.unit_name)) {
+      const oldProduct = book.withHiddenRecords.get(product, productId)
+      const fieldsWithOldName = unitFields.filter((field) => oldProduct[field] === old.unit_name)
+      const newNames = Object.fromEntries(fieldsWithOldName.map((field) => [field, unit_name]))
+      const saved = book.patch(product, productId, newNames)
+      checkAndRenameUnits(book, saved, oldProduct)
     }
   }),
 
   DeleteUnit: actionWithRight('stock_product_list.delete', ({ unitId }, { book }) => {
     const { id, unit_name } = book.get(unit, unitId)
-    if (findProductsWithUnit(book.unrestricted, unit_name).length) refuse('该单位已被使用,不能删除')
+    if (findProductsWithUnit(book.withHiddenRecords, unit_name).length) refuse('该单位已被使用,不能删除')
     book.remove(unit, id)
   }),
 } satisfies Actions

@@ -31,7 +31,7 @@ export const StockService = {
     if (from.id === to.id) refuse('合并仓库不能一致')
     // This compares the revision of the target, too, so that the merge is refused if another user has changed it.
     book.patch(warehouse, to.id, {})
-    rewriteReferences(book.unrestricted, from.id, (part, key) => {
+    rewriteReferences(book.withHiddenRecords, from.id, (part, key) => {
       part[key] = to.id
       if (nameFieldFor(key) in part) part[nameFieldFor(key)] = to.warehouse_name
     })

@@ -1,8 +1,11 @@
+import { orderStatuses, documentTypes } from '../../../src/shared/documents'
+import { auditStatuses } from '../../../src/shared/approvals'
+import { profitLinkTypes } from '../../../src/shared/profit'
 import type { Kind, StoredRecord } from '../../core'
 import type { Seeder } from '../../sampleData'
 import { category } from '../../records/masterData/categories'
 import { employee } from '../../records/masterData/staff'
-import { orderStatuses, purchase, sales } from '../../records/deals/documents'
+import { purchase, sales } from '../../records/deals/documents'
 import type { ProfitLinkType } from '../../records/deals/profitLinks'
 import { expenditure, income } from '../../records/money/bills'
 import { payable, receivable } from '../../records/money/debts'
@@ -16,7 +19,11 @@ export const dependsOn = ['trade', 'bills', 'receivables', 'staff']
  */
 export const seedDemo: Seeder = ({ daysAgo, bookOn, callAction }) => {
   const book = bookOn(daysAgo(9))
-  const sale = book.first(sales, { order_status: orderStatuses.closed, op_type: 1, payee_name: '悦读书屋' })!
+  const sale = book.first(sales, {
+    order_status: orderStatuses.closed,
+    op_type: documentTypes.order,
+    payee_name: '悦读书屋',
+  })!
   const employeeId = (real_name: string) => book.first(employee, { real_name })!.id
   const [seller, fitter] = [employeeId('江晚'), employeeId('陆远')]
 
@@ -46,16 +53,20 @@ export const seedDemo: Seeder = ({ daysAgo, bookOn, callAction }) => {
   callAction(9, StockService.SaveSalesOtherCommission, { salesId: sale.id, commission_data: [item] })
 
   const linked: [ProfitLinkType, Kind][] = [
-    [1, expenditure],
-    [2, income],
-    [3, payable],
-    [4, receivable],
-    [6, purchase],
+    [profitLinkTypes.expense, expenditure],
+    [profitLinkTypes.income, income],
+    [profitLinkTypes.payable, payable],
+    [profitLinkTypes.receivable, receivable],
+    [profitLinkTypes.purchase, purchase],
   ]
   for (const [relation_type, kind] of linked) {
     const amountOf = (record: any): number => record.money ?? record.total_amount ?? record.amount
-    const candidates = (book.all(kind, { where: { owner_id: 0, audit_status: 3 } }) as StoredRecord<any>[])
-      .filter((record) => amountOf(record) > 0 && !record.contract_id && record.op_type !== 2)
+    const candidates = (
+      book.all(kind, { where: { owner_id: 0, audit_status: auditStatuses.approved } }) as StoredRecord<any>[]
+    )
+      .filter(
+        (record) => amountOf(record) > 0 && !record.contract_id && record.op_type !== documentTypes.return,
+      )
       .toSorted((a, b) => amountOf(a) - amountOf(b))
     const [smallest] = candidates
     if (smallest)

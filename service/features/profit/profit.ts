@@ -15,6 +15,10 @@ import {
   formatAmount,
 } from '../../core'
 import type { ModuleKey } from '../../../src/shared/rights'
+import { isApproved } from '../../../src/shared/approvals'
+import { documentTypes, orderStatuses } from '../../../src/shared/documents'
+import { onOffSettings } from '../../../src/shared/settings'
+import { profitLinkTypes } from '../../../src/shared/profit'
 import { employee } from '../../records/masterData/staff'
 import {
   commission,
@@ -24,7 +28,7 @@ import {
   updateCommissions,
 } from '../../records/deals/commissions'
 import type { Contract } from '../../records/deals/contracts'
-import { type Document, orderStatuses, sales } from '../../records/deals/documents'
+import { type Document, sales } from '../../records/deals/documents'
 import { netLineAmounts } from '../../records/goods/lineAmounts'
 import { allowedProfitActions, calculateProfitSheet, canSeeProfit } from '../../records/deals/profit'
 import {
@@ -67,9 +71,9 @@ const orderConfig: DealConfig = {
       record,
       number: record.order_no,
       isSale: true,
-      isReturn: record.op_type === 2,
+      isReturn: record.op_type === documentTypes.return,
       amountBeforeTax: round(netLineAmounts('sales', record).reduce((sum, amount) => sum + amount, 0)),
-      isInEffect: record.audit_status === 3 && record.order_status === orderStatuses.closed,
+      isInEffect: isApproved(record) && record.order_status === orderStatuses.closed,
     }
   },
 }
@@ -84,7 +88,7 @@ const contractConfig: DealConfig = {
       number: record.contract_no,
       isSale: name === 'sales',
       isReturn: false,
-      isInEffect: record.audit_status === 3,
+      isInEffect: isApproved(record),
     }
   },
 }
@@ -131,11 +135,12 @@ const profitSaveAction = (
   })
 
 const includesTax = ({ record }: Deal, { settings }: Context) =>
-  (record.profit_include_tax || settings.profit_include_tax) !== 2
+  (record.profit_include_tax || settings.profit_include_tax) !== onOffSettings.off
 
 /** Returns the profit of a deal with its parts, its revision, and whether the user can edit it. */
 function toProfitReply(deal: Deal, context: Context, module: ModuleKey) {
   const { kind, record, isSale, isReturn, amountBeforeTax } = deal
+  // Goods of a purchase contract cost their own price, unless a user has entered another cost.
   const product_list = record.product_list.map((line) => ({
     ...line,
     cost: isSale ? line.cost : line.cost || line.sale_price,
@@ -157,12 +162,15 @@ function saveTaxSetting(
   { book }: Context,
   { profit_include_tax }: RequestFields,
 ): void {
-  book.patch(kind, record.id, { profit_include_tax: profit_include_tax === '2' ? 2 : 1 })
+  book.patch(kind, record.id, {
+    profit_include_tax:
+      profit_include_tax === String(onOffSettings.off) ? onOffSettings.off : onOffSettings.on,
+  })
 }
 
 /** Reads the type of the linked records. It is missing in requests of older pages, which only know expenses. */
 const parseLinkType = ({ relation_type }: RequestFields): ProfitLinkType => {
-  const type = Number(relation_type || 1) as ProfitLinkType
+  const type = Number(relation_type || profitLinkTypes.expense) as ProfitLinkType
   return type in profitLinkKinds ? type : refuse('不支持关联该类型的单据')
 }
 
@@ -174,6 +182,7 @@ const visibleLinks = ({ record }: Deal, context: Context, type: ProfitLinkType) 
 
 function toLinkReplies(deal: Deal, context: Context, fields: RequestFields) {
   const type = parseLinkType(fields)
+  const isBill = type === profitLinkTypes.expense || type === profitLinkTypes.income
   return visibleLinks(deal, context, type).map((linked) => ({
     relation_id: linked.id,
     relation_type: type,
@@ -181,28 +190,34 @@ function toLinkReplies(deal: Deal, context: Context, fields: RequestFields) {
     date: linked.date,
     amount: formatAmount(linked.amount),
     remark: linked.detail ?? linked.remark,
-    category_name: type <= 2 ? linked.category_name : linked.payee_name,
+    // Rows of debts and purchases show the counterparty instead of a category.
+    category_name: isBill ? linked.category_name : linked.payee_name,
   }))
 }
 
 /** Replaces the linked records of one type. Those that the user can't open stay linked. */
 function saveLinks(deal: Deal, context: Context, fields: RequestFields): void {
-  const [{ kind, record }, { book }] = [deal, context]
+  const { kind, record } = deal
+  const { book } = context
   const type = parseLinkType(fields)
-  const ids = new Set(
+  const requestedIds = new Set(
     parseList(fields.relation_data ?? '', 'relation_data').map((row) => Number(row.relation_id)),
   )
-  const replaceableIds = new Set([...visibleLinks(deal, context, type).map(({ id }) => id as number), ...ids])
-  const kept = record.profit_links.filter(
-    ({ relation_type, relation_id }) => relation_type !== type || !replaceableIds.has(relation_id),
-  )
-  for (const id of ids) book.get(kinds.get(profitLinkKinds[type].kind)!, id)
-  const requested = [...ids].map((relation_id) => ({ relation_type: type, relation_id }))
-  const profit_links = [...kept, ...requested]
+  // Refuses ids of records that don't exist or that the user can't see.
+  for (const id of requestedIds) book.get(kinds.get(profitLinkKinds[type].kind)!, id)
+
+  const visibleIds = visibleLinks(deal, context, type).map(({ id }) => id as number)
+  const replacedIds = new Set([...visibleIds, ...requestedIds])
+  const profit_links = [
+    ...record.profit_links.filter(
+      ({ relation_type, relation_id }) => relation_type !== type || !replacedIds.has(relation_id),
+    ),
+    ...[...requestedIds].map((relation_id) => ({ relation_type: type, relation_id })),
+  ]
+  // Links that already count twice don't prevent other changes.
   const doubleCountedBefore = findDoubleCountedLinks(book, record)
-  if (
-    findDoubleCountedLinks(book, { ...record, profit_links }).some((id) => !doubleCountedBefore.includes(id))
-  )
+  const doubleCounted = findDoubleCountedLinks(book, { ...record, profit_links })
+  if (doubleCounted.some((id) => !doubleCountedBefore.includes(id)))
     refuse('该单据属于本单或已关联的单据,已计入利润,不能重复关联')
   book.patch(kind, record.id, { profit_links })
 }
@@ -221,7 +236,8 @@ function saveLines(deal: Deal, { book }: Context, { product_data }: RequestField
   const requestedLines = new Map(
     parseList(product_data ?? '', 'product_data').map((line) => [Number(line.id), line]),
   )
-  const employeeName = (id: number) => (id ? book.unrestricted.get(employee, id, true).real_name : '')
+  const employeeName = (id: number) =>
+    id ? book.withHiddenRecords.get(employee, id, { includeDeleted: true }).real_name : ''
   const product_list = record.product_list.map((line) => {
     const requested = requestedLines.get(line.id)
     if (!requested) return line
@@ -234,22 +250,22 @@ function saveLines(deal: Deal, { book }: Context, { product_data }: RequestField
       if (amount !== line[field] && !(amount >= 0 && amount <= line.amount))
         refuse(`[${line.product_name}]的提成不能大于产品金额并且不能小于0`)
     }
-    const isTyped = enteredCommissionFields.some((field) => Number(commissions[field]) !== line[field])
+    const hasNewCommissions = enteredCommissionFields.some(
+      (field) => Number(commissions[field]) !== line[field],
+    )
     return {
       ...line,
       ...commissions,
-      ...(isTyped && { commission_mode: commissionModes.entered }),
-      ...(cost !== line.cost && { cost_said: 1 }),
+      ...(hasNewCommissions && { commission_mode: commissionModes.entered }),
+      ...(cost !== line.cost && { cost_said: 1 }), // a user has entered the cost
       sales_employee_name: employeeName(Number(commissions.sales_employee_id)),
       technical_erector_name: employeeName(Number(commissions.technical_erector_id)),
       // Lines of purchase contracts cost their own price, unless another one was entered. 0 stands for that.
       cost: !isSale && cost === line.sale_price ? 0 : cost,
     }
   })
-  updateCommissions(book, book.patch(kind, record.id, { product_list }) as typeof record, {
-    number,
-    isReturn,
-  })
+  const changed = book.patch(kind, record.id, { product_list }) as typeof record
+  updateCommissions(book, changed, { number, isReturn })
 }
 
 /** Returns a function that checks whether the user can see a commission. */
@@ -273,13 +289,19 @@ function saveManualCommissions(
 ): void {
   const { book } = context
   const canSee = canSeeCommission(context)
-  const unseen = listManualCommissions(book, record).filter((item) => !canSee(item))
-  const entered = parseList(commission_data ?? '', 'commission_data').map((item) => {
-    if (!(money.parse(item.amount, '金额') > 0)) refuse('输入金额不能为0')
-    return { ...item, earning: 0, data_type_cn: item.category_name, status: undefined }
+  const hiddenCommissions = listManualCommissions(book, record).filter((stored) => !canSee(stored))
+  const hiddenIds = hiddenCommissions.map(({ id }) => id)
+  const enteredCommissions = parseList(commission_data ?? '', 'commission_data').map((row) => {
+    if (!(money.parse(row.amount, '金额') > 0)) refuse('输入金额不能为0')
+    return {
+      ...row,
+      earning: 0, // entered by hand, not calculated from lines
+      data_type_cn: row.category_name,
+      status: undefined, // users can't change here whether it was paid
+    }
   })
-  if (entered.some((item) => unseen.some(({ id }) => id === Number(item.id)))) refuse('数据不存在或已被删除')
-  updateCommissions(book, record, { number, isReturn }, [...unseen, ...entered])
+  if (enteredCommissions.some(({ id }) => hiddenIds.includes(Number(id)))) refuse('数据不存在或已被删除')
+  updateCommissions(book, record, { number, isReturn }, [...hiddenCommissions, ...enteredCommissions])
   // Raises the revision of the deal, so that users who have the old list open can't overwrite this change.
   book.patchRaw(kind, record.id, {})
 }

@@ -1,9 +1,10 @@
+import { auditStatuses } from '../../../src/shared/approvals'
 import { type Actions, type Context, actionWithRight } from '../../actions'
 import { type Book, type RequestFields, kinds, refuse, round, parsePage, formatAmount } from '../../core'
 import { project } from '../../records/masterData/projects'
 import { creditOffset } from '../../records/money/offsets'
 import { calculateProjectFigures, listRecordsInFigures } from '../../records/money/profitFigures'
-import type { ProfitFigure } from '../../records/money/profitTerms'
+import { type ProfitFigure, profitBases } from '../../records/money/profitTerms'
 
 /**
  * The figures that count towards the used budget of a project, by fields of the reply: amounts paid and amounts still to
@@ -37,25 +38,32 @@ const flowNames: Record<string, string> = {
 
 /** Lists the requested projects with their budgets and the used amounts, in yuan. */
 function listBudgets(book: Book, { status, is_enabled, keyword, sort_order }: RequestFields) {
-  const figuresFor = calculateProjectFigures(book, { basis: 2, figures })
+  const visibleFigures = calculateProjectFigures(book, { basis: profitBases.payment, figures })
   // The remaining budget is the same for all users, so its total also counts records that the user can't see.
-  const unrestrictedFiguresFor = book.isRestricted
-    ? calculateProjectFigures(book.unrestricted, { basis: 2, figures })
-    : figuresFor
+  const allFigures = book.isRestricted
+    ? calculateProjectFigures(book.withHiddenRecords, { basis: profitBases.payment, figures })
+    : visibleFigures
   const rows = book
     .all(project, { where: { status, is_enabled }, keyword, order: 'sort_id' })
     .map(({ id, revision, project_name, budget }) => {
-      const sums = figuresFor(id)
-      const part = (name: BudgetField) =>
-        round(figuresByField[name].reduce((sum, figure) => sum + sums[figure], 0))
-      const parts = { paid: part('paid_amount'), payable: part('payable_amount') }
-      const waiting = { claims: part('reimbursement_amount'), wages: part('payroll_commission_amount') }
-      const total = round(figures.reduce((sum, figure) => sum + unrestrictedFiguresFor(id)[figure], 0))
-      return { id, revision, project_name, budget, ...parts, ...waiting, total }
+      const sumOf = (field: BudgetField) =>
+        round(figuresByField[field].reduce((sum, figure) => sum + visibleFigures(id)[figure], 0))
+      return {
+        id,
+        revision,
+        project_name,
+        budget,
+        paid: sumOf('paid_amount'),
+        payable: sumOf('payable_amount'),
+        claims: sumOf('reimbursement_amount'),
+        wages: sumOf('payroll_commission_amount'),
+        total: round(figures.reduce((sum, figure) => sum + allFigures(id)[figure], 0)),
+      }
     })
+  // Other values of `sort_order` keep the order of the project list.
   const sortFields = { 2: 'budget', 3: 'total' } as const
-  const order = sortFields[Number(sort_order) as 2 | 3]
-  return order ? rows.toSorted((a, b) => b[order] - a[order]) : rows
+  const sortField = sortFields[Number(sort_order) as 2 | 3]
+  return sortField ? rows.toSorted((a, b) => b[sortField] - a[sortField]) : rows
 }
 
 /** Returns the kinds of record whose lists the user may open. Only these are listed; totals count all. */
@@ -64,26 +72,26 @@ const visibleKinds = (hasRight: Context['hasRight']) =>
 
 export const ProjectService = {
   GetBudgetList: actionWithRight('budget_list.show', (fields, { book }) => {
-    const all = listBudgets(book, fields)
+    const budgets = listBudgets(book, fields)
     const { size, offset } = parsePage(fields)
     return {
-      BudgetList: all
+      BudgetList: budgets
         .slice(offset, offset + size)
-        .map(({ id, revision, project_name, budget, total, ...part }) => ({
+        .map(({ id, revision, project_name, budget, total: usedAmount, ...part }) => ({
           id,
           revision,
           project_id: id,
           project_name,
           amount: formatAmount(budget),
-          total_paid: formatAmount(total),
-          balance: formatAmount(budget - total),
+          total_paid: formatAmount(usedAmount),
+          balance: formatAmount(budget - usedAmount),
           paid_amount: formatAmount(part.paid),
           payable_amount: formatAmount(part.payable),
           reimbursement_amount: formatAmount(part.claims),
           payroll_commission_amount: formatAmount(part.wages),
-          percent: budget > 0 ? round((total / budget) * 100) : 0,
+          percent: budget > 0 ? round((usedAmount / budget) * 100) : 0,
         })),
-      RecordCount: all.length,
+      RecordCount: budgets.length,
     }
   }),
 
@@ -93,18 +101,15 @@ export const ProjectService = {
   }),
 
   GetBudgetFinanceFlow: actionWithRight('budget_list.show', (fields, { book, hasRight }) => {
-    const { id } = book.get(project, fields.project_id)
+    const { id: projectId } = book.get(project, fields.project_id)
     const { size, offset } = parsePage(fields)
     // A return for one project may have been offset against the debt of another. That moves no money, but changes both
     // projects.
-    const offsets = hasRight('payable_list.show') ? [creditOffset.name] : []
+    const offsetKinds = hasRight('payable_list.show') ? [creditOffset.name] : []
     const rows = listRecordsInFigures(
       book,
-      { basis: 2, figures },
-      id,
-      [...visibleKinds(hasRight), ...offsets],
-      size,
-      offset,
+      { basis: profitBases.payment, figures },
+      { projectId, kinds: [...visibleKinds(hasRight), ...offsetKinds], pageSize: size, offset },
     )
     return {
       FinanceFlow: rows.map(({ id, kind, date, amount, name }) => ({
@@ -122,11 +127,13 @@ export const ProjectService = {
   GetProjectFinanceFlow: actionWithRight(
     ['project_list.view', 'project_list.show'],
     ({ project_id, ...page }, { book, hasRight }) => {
-      const visible = visibleKinds(hasRight)
-      const flows = Object.keys(flowNames).flatMap((name) => (visible.includes(name) ? kinds.get(name)! : []))
-      if (!flows.length) return { FinanceFlow: [], RecordCount: 0 }
-      const where = { project_id: book.get(project, project_id).id, audit_status: 3 }
-      const { rows, count } = book.listAcrossKinds(flows, { where, order: '-date', page })
+      const visibleNames = visibleKinds(hasRight)
+      const listedKinds = Object.keys(flowNames)
+        .filter((name) => visibleNames.includes(name))
+        .map((name) => kinds.get(name)!)
+      if (!listedKinds.length) return { FinanceFlow: [], RecordCount: 0 }
+      const where = { project_id: book.get(project, project_id).id, audit_status: auditStatuses.approved }
+      const { rows, count } = book.listAcrossKinds(listedKinds, { where, order: '-date', page })
       return {
         FinanceFlow: rows.map((row) => ({
           data_type: row.kind,

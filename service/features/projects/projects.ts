@@ -1,3 +1,6 @@
+import { isSettingOn } from '../../../src/shared/settings'
+import { projectFigureBases } from '../../../src/shared/profit'
+import { projectPositions } from '../../../src/shared/projects'
 import { type Actions, type Context, signedInAction, actionWithRight, viewAction } from '../../actions'
 import {
   type Book,
@@ -21,7 +24,7 @@ import {
   calculateProjectFigures,
   calculateProfit,
 } from '../../records/money/profitFigures'
-import type { ProfitFigure, ProfitBasis } from '../../records/money/profitTerms'
+import { type ProfitFigure, type ProfitBasis, profitBases } from '../../records/money/profitTerms'
 
 /** Sent for a missing date. */
 const noDate = '1900-01-01'
@@ -30,16 +33,15 @@ const dateFields = ({ begin_date, end_date }: Project) => ({
   end_date: end_date || noDate,
 })
 
-/**
- * Returns the basis of a project's figures: 1 the day of the deal, 2 the day of payment. `requested` comes from the page; if
- * it is empty, the company's setting applies.
- */
+/** Returns the basis of a project's figures. If the page requests none, the company's setting applies. */
 export const projectProfitBasis = ({ settings }: Context, requested?: string): ProfitBasis =>
-  Number(requested || settings.project_detail_show_type) === 2 ? 2 : 1
-/**
- * Returns whether the figures of projects include stock movements that don't belong to an order. It is a company setting.
- */
-export const includesStockMovements = ({ settings }: Context) => settings.project_include_inoutbound === 1
+  Number(requested || settings.project_detail_show_type) === projectFigureBases.payment
+    ? profitBases.payment
+    : profitBases.deal
+
+/** Returns whether the figures of projects include stock movements that don't belong to an order. */
+export const includesStockMovements = ({ settings }: Context) =>
+  isSettingOn(settings, 'project_include_inoutbound')
 
 const totalFields = (figures: ProfitFigures) => ({
   profit_sum: formatAmount(calculateProfit(figures)),
@@ -47,20 +49,27 @@ const totalFields = (figures: ProfitFigures) => ({
   expenditure_sum: formatAmount(figures.total_expense + figures.total_outbound + figures.total_charge_amount),
 })
 
-/** Returns the `sort_id` of a new project: the last (`position` 1), the first (2), or the typed one. */
+/** Returns the `sort_id` of a new project: the last, the first, or the typed one. */
 function newSortId(book: Book, { position, sort_id }: RequestFields): string | undefined {
-  if (position === '1') {
-    const last = book.all(project, { order: '-sort_id', limit: 1 })[0]
-    return String(Math.max(last?.sort_id ?? 0, 98) + 1)
+  if (position === String(projectPositions.last)) {
+    const lastProject = book.all(project, { order: '-sort_id', limit: 1 })[0]
+    // Forms suggest the number 99, so the last place is at least that.
+    return String(Math.max((lastProject?.sort_id ?? 0) + 1, 99))
   }
-  if (position !== '2') return sort_id
-  // The first place becomes free: the projects there move on by one, until there is a gap.
-  let next = 1
-  for (const other of book.unrestricted.all(project, { where: { sort_id: { from: 1 } }, order: 'sort_id' })) {
-    if (other.sort_id > next) break
-    book.patch(project, other.id, { sort_id: ++next })
-  }
+  if (position !== String(projectPositions.first)) return sort_id
+  freeFirstPlace(book)
   return '1'
+}
+
+/** Frees the first place in the list: the projects there move on by one, until there is a gap. */
+function freeFirstPlace(book: Book): void {
+  const projects = book.withHiddenRecords.all(project, { where: { sort_id: { from: 1 } }, order: 'sort_id' })
+  let place = 1
+  for (const { id, sort_id } of projects) {
+    if (sort_id > place) break
+    place++
+    book.patch(project, id, { sort_id: place })
+  }
 }
 
 /** Returns the right to edit or delete the requested project. Shops have rights of their own. */
@@ -80,8 +89,13 @@ export const ProjectService = {
     const { book, hasRight } = context
     const { status, is_enabled, is_shop, keyword } = fields
     // A list of shops contains only those in which the user works. The picker for a default shop lists all.
-    const id = is_shop === '1' && fields.is_default !== '1' ? accessibleShopIds(context) : undefined
-    const where = { status, is_enabled, is_shop, id }
+    const listsOwnShops = is_shop === '1' && fields.is_default !== '1'
+    const where = {
+      status,
+      is_enabled,
+      is_shop,
+      id: listsOwnShops ? accessibleShopIds(context) : undefined,
+    }
     const { rows, count } = book.list(project, { where, keyword, order: 'sort_id', page: fields })
     const formatCustomFields = createCustomFieldFormatter(book)
     const showsProfit = fields.is_list === '1' && hasRight('project_list.show')
@@ -112,12 +126,10 @@ export const ProjectService = {
     const includesOtherStockMovements = includesStockMovements(context)
     const criteria = { ...fields, keyword: '', basis, includesOtherStockMovements }
     const figures = calculateProjectFigures(book, criteria, found.id)(found.id)
+    // By the day of payment, only the open amount of debts counts.
     const debtFigures: ProfitFigure[] = ['total_receivable', 'total_payable']
-    const open = calculateProjectFigures(
-      book,
-      { ...criteria, basis: 2, figures: debtFigures },
-      found.id,
-    )(found.id)
+    const openDebtCriteria = { ...criteria, basis: profitBases.payment, figures: debtFigures }
+    const openDebts = calculateProjectFigures(book, openDebtCriteria, found.id)(found.id)
     return {
       ProjectInfo: {
         ...toReply(project, found),
@@ -127,8 +139,8 @@ export const ProjectService = {
       },
       ...formatAmounts(figures),
       ...totalFields(figures),
-      receivable_sum: formatAmount(open.total_receivable),
-      topay_sum: formatAmount(open.total_payable + figures.total_payroll + figures.total_reimbursement),
+      receivable_sum: formatAmount(openDebts.total_receivable),
+      topay_sum: formatAmount(openDebts.total_payable + figures.total_payroll + figures.total_reimbursement),
       total_profit: formatAmount(figures.total_income - figures.total_expense),
       total_receivablepayable: formatAmount(figures.total_receivable - figures.total_payable),
       project_include_inoutbound: includesOtherStockMovements ? 1 : 0,

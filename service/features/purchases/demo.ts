@@ -1,3 +1,4 @@
+import { documentTypes } from '../../../src/shared/documents'
 import { round } from '../../core'
 import type { Seeder } from '../../sampleData'
 import { product, warehouse } from '../../records/goods/products'
@@ -54,7 +55,7 @@ export const seedDemo: Seeder = ({ daysAgo, bookOn }) => {
 
   const book = bookOn(daysAgo(7))
   const purchase = saveDocument({ book }, tradeSides.purchase, {
-    op_type: 1,
+    op_type: documentTypes.order,
     date: daysAgo(7),
     warehouse_id: book.first(warehouse, { warehouse_name: '城东仓库' })!.id,
     payee_id: ordered[0]!.payee_id,

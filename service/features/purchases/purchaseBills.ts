@@ -1,71 +1,69 @@
+import { purchaseLineStatuses, purchaseSources } from '../../../src/shared/purchaseList'
 import { type Actions, type Context, actionWithRight, canOpen } from '../../actions'
-import {
-  type RequestFields,
-  allowedActions,
-  balance,
-  kinds,
-  parseList,
-  refuse,
-  round,
-  user as users,
-} from '../../core'
+import { type RequestFields, allowedActions, balance, kinds, parseList, refuse, round } from '../../core'
 import { product } from '../../records/goods/products'
 import { priceVisibility } from '../../records/goods/productReply'
 import { isKeptInStock } from '../../records/goods/stockLedger'
 import { unitDecimalsLookup } from '../../records/goods/unitDecimals'
 import { type PurchaseBill, purchaseBill } from '../../records/deals/purchaseBills'
+import { creatorName } from '../../records/office/users'
 
 /** Values of the field `bought` by the status filter of the list. Other filters match all lines. */
-const boughtByStatus: Record<string, number> = { 1: 0, 2: 1 }
+const boughtByStatus: Record<string, number> = {
+  [purchaseLineStatuses.toBuy]: 0,
+  [purchaseLineStatuses.bought]: 1,
+}
 
 /**
  * Returns which order (1) or contract (2) has bought lines of the purchase list, by the id of the line. Its id is 0 if the
  * user can't open it.
  */
-function findPurchases(context: Context, ids: number[]) {
-  const { unrestricted } = context.book
-  const rows = unrestricted.query<{ item: number; id: number; kind: string }>(
-    `select item, record as id, kind from effects join records on records.id = record
-     where effects.book = @book and ledger = 'bought' and item in (select value from json_each(@ids))
+function findPurchases(context: Context, lineIds: number[]) {
+  const { withHiddenRecords } = context.book
+  const rows = withHiddenRecords.query<{ lineId: number; dealId: number; kindName: string }>(
+    `select item as lineId, record as dealId, kind as kindName from effects join records on records.id = record
+     where effects.book = @book and ledger = 'bought' and item in (select value from json_each(@lineIds))
      group by item, record having sum(effects.quantity) > 0`,
-    { ids: JSON.stringify(ids) },
+    { lineIds: JSON.stringify(lineIds) },
   )
   return new Map(
-    rows.map(({ item, id, kind: name }) => {
-      const kind = kinds.get(name)!
-      const purchase_id = canOpen(context, kind, unrestricted.get(kind, id)) ? id : 0
-      return [item, { purchase_id, relation_type: name === 'purchase' ? 1 : 2 }]
+    rows.map(({ lineId, dealId, kindName }) => {
+      const kind = kinds.get(kindName)!
+      const purchase_id = canOpen(context, kind, withHiddenRecords.get(kind, dealId)) ? dealId : 0
+      const relation_type = kindName === 'purchase' ? purchaseSources.purchase : purchaseSources.contract
+      return [lineId, { purchase_id, relation_type }]
     }),
   )
 }
 
 /** Converts lines of the purchase list for replies, with the stock in their unit. */
-function toBillReplies(context: Context, bills: PurchaseBill[]) {
+function toBillReplies(context: Context, purchaseListLines: PurchaseBill[]) {
   const { book, hasRight } = context
   const canSeeAmounts =
     priceVisibility(context).purchase ||
     hasRight('stock_purchase_list.viewfinanceinfo') ||
     hasRight('stock_purchase_bill.viewfinanceinfo')
-  const purchases = findPurchases(
+  const purchasesByLine = findPurchases(
     context,
-    bills.map(({ id }) => id),
+    purchaseListLines.map(({ id }) => id),
   )
   const decimalsOf = unitDecimalsLookup(book)
-  return bills.map((bill) => {
-    const { measured: _, bought, ...shown } = bill
-    const purchase = purchases.get(bill.id)
-    const quantityInStock = isKeptInStock(bill.product_type)
-      ? balance(book.unrestricted, 'stock', { item: bill.product_id }).quantity
+  return purchaseListLines.map((line) => {
+    const { measured: _, bought, ...shownFields } = line
+    const purchase = purchasesByLine.get(line.id)
+    const lineProduct = book.withHiddenRecords.get(product, line.product_id, { includeDeleted: true })
+    const quantityInStock = isKeptInStock(line.product_type)
+      ? balance(book.withHiddenRecords, 'stock', { item: line.product_id }).quantity
       : 0
     return {
-      ...shown,
+      ...shownFields,
       ...(!canSeeAmounts && { purchase_price: '', amount: '' }),
-      status: bought ? 2 : 1,
+      status: bought ? purchaseLineStatuses.bought : purchaseLineStatuses.toBuy,
       status_cn: bought ? '已采购' : '待采购',
       relation_type: purchase?.relation_type ?? 0,
       purchase_id: purchase?.purchase_id ?? 0,
-      stock_count: round(quantityInStock / (bill.ratio || 1), 6),
-      allow_decimal: decimalsOf(bill.unit, book.unrestricted.get(product, bill.product_id, true).unit),
+      stock_count: round(quantityInStock / (line.ratio || 1), 6), // in the unit of the line
+      allow_decimal: decimalsOf(line.unit, lineProduct.unit),
     }
   })
 }
@@ -73,13 +71,14 @@ function toBillReplies(context: Context, bills: PurchaseBill[]) {
 export const StockService = {
   GetPurchaseBillList: actionWithRight('stock_purchase_bill.show', (fields, context) => {
     const { payee_id, project_id, employee_id, department_id, status = '', keyword } = fields
-    const above0 = (id?: string) => (Number(id) > 0 ? id : '')
+    // An empty criterion matches all lines.
+    const positiveId = (id?: string) => (Number(id) > 0 ? id : '')
     const { rows, count } = context.book.list(purchaseBill, {
       where: {
-        payee_id: above0(payee_id),
-        project_id: above0(project_id),
-        employee_id: above0(employee_id),
-        department_id: above0(department_id),
+        payee_id: positiveId(payee_id),
+        project_id: positiveId(project_id),
+        employee_id: positiveId(employee_id),
+        department_id: positiveId(department_id),
         bought: boughtByStatus[status] ?? '',
       },
       keyword,
@@ -91,11 +90,10 @@ export const StockService = {
   GetPurchaseBillInfo: actionWithRight('stock_purchase_bill.show', ({ bill_id }, context) => {
     const { book, company, hasRight } = context
     const bill = book.get(purchaseBill, bill_id)
-    const maker = company.find(users, bill.user_id, true)
     return {
       BillInfo: {
         ...toBillReplies(context, [bill])[0],
-        user_name: maker?.real_name || maker?.user_name || '',
+        user_name: creatorName(company, bill),
         action_list: allowedActions(book, purchaseBill, bill, hasRight),
       },
     }

@@ -1,3 +1,4 @@
+import { auditStatuses } from '../../../src/shared/approvals'
 import { type Actions, actionWithRight } from '../../actions'
 import { type Book, type RequestFields, parsePage, toSearchTerm, formatAmounts } from '../../core'
 import { recordNames } from '../../core/links'
@@ -21,12 +22,12 @@ const orders: Record<number, string> = { 2: 'balance,', 3: 'balance desc,' }
 /** Lists the counterparties that have or had debts of one side, by default those with the latest debt first. */
 function listCounterparties({ kind }: DebtSide, fields: RequestFields, book: Book) {
   const { size, offset } = parsePage(fields)
-  const queryRows = (zero: 0 | 1) =>
+  const queryRows = ({ hidesZero }: { hidesZero: boolean }) =>
     book.query<CounterpartyRow>(
       `select *, count(*) over () as count from (
        select debtor as payee_id, last, round(balance, 2) as balance,
          total(owed) over () as all_owed, total(balance) over () as all_balance, total(bad) over () as all_bad
-       from (select payee_id as debtor, max(id) as last, total(amount) filter (where audit_status = 3) as owed,
+       from (select payee_id as debtor, max(id) as last, total(amount) filter (where audit_status = ${auditStatuses.approved}) as owed,
                total(${ledgerFieldSql(kind, 'amount_balance', book)}) as balance, -total(${ledgerFieldSql(kind, 'written_off', book)}) as bad
              from records where book = @book and kind = @kind and deleted = 0 and payee_id > 0 group by payee_id)
          join records party on party.id = debtor and instr(party.words, @keyword) > 0)
@@ -35,16 +36,16 @@ function listCounterparties({ kind }: DebtSide, fields: RequestFields, book: Boo
       {
         kind: kind.name,
         keyword: toSearchTerm(fields.keyword),
-        zero,
+        zero: hidesZero ? 1 : 0,
         size,
         offset,
       },
     )
-  const rows = queryRows(fields.un_show_zero === '1' ? 1 : 0)
+  const rows = queryRows({ hidesZero: fields.un_show_zero === '1' })
   // The totals include hidden rows, even if all rows are hidden.
   const [{ all_owed, all_balance, all_bad } = { all_owed: 0, all_balance: 0, all_bad: 0 }] = rows.length
     ? rows
-    : queryRows(0)
+    : queryRows({ hidesZero: false })
   const names = recordNames(
     book,
     rows.map(({ payee_id }) => payee_id),
@@ -63,7 +64,7 @@ function listCounterparties({ kind }: DebtSide, fields: RequestFields, book: Boo
 
 /** Lists the debts of one counterparty, with what was paid and written off. */
 function listDebtsOfCounterparty(side: DebtSide, fields: RequestFields, book: Book) {
-  const where = { payee_id: Number(fields.payee_id) || 0, audit_status: 3 }
+  const where = { payee_id: Number(fields.payee_id) || 0, audit_status: auditStatuses.approved }
   const { rows, count } = book.list(side.kind, { where, order: '-date', page: fields })
   return {
     count,

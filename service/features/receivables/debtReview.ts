@@ -1,3 +1,5 @@
+import { auditStatuses, isApproved, isPending } from '../../../src/shared/approvals'
+import { debtSideCodes } from '../../../src/shared/debts'
 import { type Actions, type Context, approvalActions, actionWithRight, viewAction } from '../../actions'
 import {
   type Book,
@@ -40,56 +42,60 @@ const billLists: Record<string, string> = { income: 'income_list', expenditure: 
 function listSettlements(context: Context, side: DebtSide, debt: Debt) {
   const { book } = context
   const lists: Record<string, object[]> = {}
-  const add = (list: string, row: object) => (lists[list] ??= []).push(row)
+  const addRow = (list: string, row: object) => (lists[list] ??= []).push(row)
   for (const posting of findLinked(book, debt, side.ledger)) {
     const { kind, record, flow, amount } = posting
+    // A settlement brings the balance towards 0, so its posting has the opposite sign.
     const row = { ...toLinkRow(posting), amount: formatAmount(-amount) }
     if (flow === debtFlows.writtenOff) {
-      if (context.hasRight(`${side.module}.view`)) add('bad_list', row)
-      else if (context.hasRight(`${side.module}.show`)) add('bad_list', { ...row, id: 0 })
-    } else {
-      const list = billLists[kind.name]
-      if (list)
-        for (const visibleRow of relatedRowIfVisible(context, kind, record, row)) add(list, visibleRow)
-      for (const [list, other] of findOffsetDebts(context, side, { id: record.id, item: debt.id, amount }))
-        add(list, other)
+      // With the id 0, the page shows no link to the write-off.
+      if (context.hasRight(`${side.module}.view`)) addRow('bad_list', row)
+      else if (context.hasRight(`${side.module}.show`)) addRow('bad_list', { ...row, id: 0 })
+      continue
     }
+    const billList = billLists[kind.name]
+    if (billList)
+      for (const visibleRow of relatedRowIfVisible(context, kind, record, row)) addRow(billList, visibleRow)
+    const settlement = { recordId: record.id, debtId: debt.id, amount }
+    for (const [list, debtRow] of findOffsetDebts(context, side, settlement)) addRow(list, debtRow)
   }
   return lists
 }
 
 /**
- * Lists the debts that an offset has set off against this one: those with the opposite sign, or in the other ledger. An
- * offset can consist of two bills, one of which owns the other. If it settles several debts on each side, they are matched
- * in their order.
+ * Lists the debts that an offset has set off against the debt `debtId`: those with the opposite sign, or in the other ledger.
+ * An offset can consist of two bills, one of which owns the other. If it settles several debts on each side, they are matched
+ * in their order. Returns each row with the reply field that it belongs to.
  */
 function findOffsetDebts(
   context: Context,
   side: DebtSide,
-  { id, item, amount }: { id: number; item: number; amount: number },
+  { recordId, debtId, amount }: { recordId: number; debtId: number; amount: number },
 ): [list: string, row: object][] {
   const { book } = context
-  const parts = book.unrestricted.query<{
+  const settledDebts = book.withHiddenRecords.query<{
     ledger: string
     item: number
-    other: number
+    is_opposite: number
     amount: number
-    until: number
+    /** Sum of the debts on the same side up to this one. */
+    sum_so_far: number
   }>(
-    `select *, sum(amount) over (partition by other order by item) as until from
-       (select ledger, item, yuan(abs(amount)) as amount, ledger <> @ledger or amount * @amount < 0 as other
+    `select *, sum(amount) over (partition by is_opposite order by item) as sum_so_far from
+       (select ledger, item, yuan(abs(amount)) as amount, ledger <> @ledger or amount * @amount < 0 as is_opposite
         from effects where +book = @book and +ledger in ('receivable', 'payable') and record in
           (select id from records where id in (@id, (select owner_id from records where id = @id))
            union select id from records where owner_id = @id and owner_id > 0))`,
-    { id, amount, ledger: side.ledger },
+    { id: recordId, amount, ledger: side.ledger },
   )
-  const ownPart = parts.find((part) => !part.other && part.item === item)!
-  return parts.flatMap((part) => {
-    if (!part.other) return []
-    const sharedStart = Math.max(ownPart.until - ownPart.amount, part.until - part.amount)
-    const shared = round(Math.min(ownPart.until, part.until) - sharedStart)
-    const kind = part.ledger === 'payable' ? payable : receivable
-    const debt = shared > 0 && book.find(kind, part.item)
+  const own = settledDebts.find(({ is_opposite, item }) => !is_opposite && item === debtId)!
+  return settledDebts.flatMap((opposite) => {
+    if (!opposite.is_opposite) return []
+    // Both sides add up to the same sum. Two debts were set off against each other where their shares of it overlap.
+    const overlapStart = Math.max(own.sum_so_far - own.amount, opposite.sum_so_far - opposite.amount)
+    const offsetAmount = round(Math.min(own.sum_so_far, opposite.sum_so_far) - overlapStart)
+    const kind = opposite.ledger === 'payable' ? payable : receivable
+    const debt = offsetAmount > 0 && book.find(kind, opposite.item)
     if (!debt) return []
     const { category_name, date, remark } = debt
     const row = {
@@ -97,11 +103,11 @@ function findOffsetDebts(
       category_name,
       date,
       detail: remark,
-      hg_amount: formatAmount(shared),
+      hg_amount: formatAmount(offsetAmount),
       amount: formatAmount(debt.amount),
       amount_balance: formatAmount(openAmount(debt)),
     }
-    const list = `hg_${part.ledger}_list`
+    const list = `hg_${opposite.ledger}_list`
     return relatedRowIfVisible(context, kind, debt, row).map((visibleRow): [string, object] => [
       list,
       visibleRow,
@@ -110,45 +116,52 @@ function findOffsetDebts(
 }
 
 function detail(side: DebtSide, debt: Debt, context: Context) {
-  const { book, hasRight } = context
-  const { kind, module } = side
+  const { book } = context
   const lists = listSettlements(context, side, debt)
-  const postings = findLinked(book.unrestricted, debt, side.ledger)
-  const billRows = ((lists[billLists[side.billKind]!] ?? []) as { id: number }[]).filter(({ id }) => id)
-  const approval = book.approval(kind, debt.id)
-  const allowed = allowedActions(book, kind, debt, hasRight)
-  const flag = (open: boolean) => (open && !debt.is_recyclebin ? '1' : '0')
-  const isInEffect = debt.audit_status === 3
-  const isPartlySettled = postings.length > 0
-  const isOpen = isInEffect && debt.amount_balance !== 0
-  const canSettle = hasRight(`${side.billKind}_list.add`) || rightsToSettleDebt(debt, book).some(hasRight)
-  const transfer = (billKind: 'income' | 'expenditure') =>
-    flag(side.billKind === billKind && isOpen && canSettle)
-  const view = (billKind: 'income' | 'expenditure') => flag(side.billKind === billKind && billRows.length > 0)
+  const settlingBills = (lists[billLists[side.billKind]!] ?? []) as { id: number }[]
+  const billToOpen = settlingBills.find(({ id }) => id)
   return {
     ...toDebtReply(side, debt, book),
     ...createCustomFieldFormatter(book)(debt),
     ...lists,
     ...listDealsOfBill(context, debt),
-    ...approvalTrail(approval),
-    ...fieldNamed(side.billKind === 'income' ? 'income_id' : 'expenditure_id', billRows[0]?.id ?? 0),
-    action_list: {
-      ...allowed,
-      // A debt that is partly settled keeps its counterparty, and can't be reset to await approval.
-      edit: flag(allowed.edit === '1' && !isPartlySettled),
-      correction: flag(allowed.edit === '1' && isPartlySettled && !approval),
-      delete: flag(allowed.delete === '1' && !isPartlySettled),
-      change_status: flag(allowed.change_status === '1' && !isPartlySettled),
-      transfer_income: transfer('income'),
-      view_income: view('income'),
-      transfer_expenditure: transfer('expenditure'),
-      view_expenditure: view('expenditure'),
-      hg_minus: flag(isOpen && debt.amount_balance < 0 && hasRight(`${module}.add`)),
-      hg_minus_revoke: flag(
-        postings.some(({ record }) => record.credit_id === debt.id) && hasRight(`${module}.add`),
-      ),
-      view_relation: canOpenSource(context, debt),
-    },
+    ...approvalTrail(book.approval(side.kind, debt.id)),
+    ...fieldNamed(side.billKind === 'income' ? 'income_id' : 'expenditure_id', billToOpen?.id ?? 0),
+    action_list: listDebtActions(context, side, debt, { hasBillToOpen: !!billToOpen }),
+  }
+}
+
+/** Returns which buttons the detail page of a debt shows: '1' or '0' for each. */
+function listDebtActions(
+  context: Context,
+  { kind, module, ledger, billKind }: DebtSide,
+  debt: Debt,
+  { hasBillToOpen }: { hasBillToOpen: boolean },
+) {
+  const { book, hasRight } = context
+  const allowed = allowedActions(book, kind, debt, hasRight)
+  const settlements = findLinked(book.withHiddenRecords, debt, ledger)
+  const isPartlySettled = settlements.length > 0
+  const isOpen = isApproved(debt) && debt.amount_balance !== 0
+  const canSettle = hasRight(`${billKind}_list.add`) || rightsToSettleDebt(debt, book).some(hasRight)
+  const isOffsetCredit = settlements.some(({ record }) => record.credit_id === debt.id)
+  const flag = (isShown: boolean) => (isShown && !debt.is_recyclebin ? '1' : '0')
+  return {
+    ...allowed,
+    // A debt that is partly settled keeps its counterparty, and can't be reset to await approval.
+    edit: flag(allowed.edit === '1' && !isPartlySettled),
+    correction: flag(allowed.edit === '1' && isPartlySettled && !book.approval(kind, debt.id)),
+    delete: flag(allowed.delete === '1' && !isPartlySettled),
+    change_status: flag(allowed.change_status === '1' && !isPartlySettled),
+    // Income settles receivables, expenses settle payables.
+    transfer_income: flag(billKind === 'income' && isOpen && canSettle),
+    view_income: flag(billKind === 'income' && hasBillToOpen),
+    transfer_expenditure: flag(billKind === 'expenditure' && isOpen && canSettle),
+    view_expenditure: flag(billKind === 'expenditure' && hasBillToOpen),
+    // Offset a credit against other debts, or undo that.
+    hg_minus: flag(isOpen && debt.amount_balance < 0 && hasRight(`${module}.add`)),
+    hg_minus_revoke: flag(isOffsetCredit && hasRight(`${module}.add`)),
+    view_relation: canOpenSource(context, debt),
   }
 }
 
@@ -157,13 +170,16 @@ function listSettlingBills(side: DebtSide, fields: RequestFields, book: Book) {
   const bills = billSides[side.billKind]
   const party = Number(fields.payee_id) || 0
   const order = parseDebtOrder(fields)
+  const sortColumn = order.replace('-', '')
+  const sortDirection = order.startsWith('-') ? 'desc' : 'asc'
   const { size, offset } = parsePage(fields)
+  // Approved bills have postings in the ledger. Bills that await approval have only the list of the debts.
   const records = book.query<{ id: number; count: number }>(
     `select id, count(*) over () as count from records
      where book = @book and kind = @kind and deleted = 0 ${party ? 'and payee_id = @party and payee_id > 0' : ''}
        and (id in (select record from main.effects where book = @book and ledger = @ledger ${party ? 'and party = @party' : ''})
-         or audit_status <> 3 and json_array_length(fields, ${jsonPath(bills.kind, 'settled_list')}) > 0)
-     order by ${order.replace('-', '')} ${order.startsWith('-') ? 'desc' : 'asc'}, id desc limit @size offset @offset`,
+         or audit_status <> ${auditStatuses.approved} and json_array_length(fields, ${jsonPath(bills.kind, 'settled_list')}) > 0)
+     order by ${sortColumn} ${sortDirection}, id desc limit @size offset @offset`,
     { kind: side.billKind, ledger: side.ledger, party, size, offset },
   )
   const formatCustomFields = createCustomFieldFormatter(book)
@@ -172,12 +188,17 @@ function listSettlingBills(side: DebtSide, fields: RequestFields, book: Book) {
       const bill = book.get(bills.kind, id)
       const { attribute } = formatCustomFields(bill)
       const row = { ...toBillReply(bills, bill), remark: bill.detail, attribute }
-      // In the list for all counterparties, `status` only says whether the bill awaits approval (1) or is approved (2).
-      return party ? row : { ...row, status: { 1: 1, 3: 2 }[bill.audit_status] ?? 0 }
+      return party ? row : { ...row, status: statusInListOfAll(bill) }
     }),
     RecordCount: records[0]?.count ?? 0,
     ...debtTotalsReply(side, book, { where: { payee_id: party || '' } }),
   }
+}
+
+/** Returns the `status` of a bill in the list for all counterparties: 1 awaits approval, 2 approved, 0 others. */
+function statusInListOfAll(bill: { audit_status: number }): number {
+  if (isPending(bill)) return 1
+  return isApproved(bill) ? 2 : 0
 }
 
 /** Lists write-offs, also those made by bills: of one counterparty, or of one project. */
@@ -203,6 +224,7 @@ function listWriteOffs(side: DebtSide, fields: RequestFields, book: Book) {
   const formatCustomFields = createCustomFieldFormatter(book)
   return {
     AccountBadList: records.map(({ id, add_time, amount, ...row }) => {
+      // The remark of a bill is stored as `detail`.
       const { detail, remark = detail, answers = {} } = JSON.parse(row.fields)
       return {
         id,
@@ -218,7 +240,7 @@ function listWriteOffs(side: DebtSide, fields: RequestFields, book: Book) {
 }
 
 const debtSideOf = ({ bad_type }: RequestFields) =>
-  bad_type === '2' ? debtSides.payable : debtSides.receivable
+  bad_type === String(debtSideCodes.payable) ? debtSides.payable : debtSides.receivable
 
 export const FinanceService = {
   GetAccountBadList: actionWithRight(

@@ -1,3 +1,5 @@
+import { auditStatuses } from '../../../src/shared/approvals'
+import { debtRelationTypes } from '../../../src/shared/debts'
 import { type Actions, type Context, actionWithRight, addOrEditRight } from '../../actions'
 import {
   type Book,
@@ -17,7 +19,10 @@ import { saveDebt, toDebtReply, parseDebtOrder } from '../../records/money/debtE
 function save(side: DebtSide, fields: RequestFields, context: Context) {
   const { relation_id, relation_type, ...values } = fields
   // A form can link a debt only to an outsourcing task. Other links are made by the documents.
-  const link = side.kind.name === 'payable' && relation_type === '4' ? { relation_id, relation_type } : {}
+  const link =
+    side.kind.name === 'payable' && relation_type === String(debtRelationTypes.outsourcing)
+      ? { relation_id, relation_type }
+      : {}
   const debt = saveDebt(context, side, { ...values, ...link, id: fields[side.idField] })
   if (!debt.category_id) refuse(`请选择${side.kind.title}类型`)
   const { is_account_period_required } = context.company.get(accountBook, context.book.id)
@@ -39,7 +44,7 @@ type DebtQuery = Filter<DebtSide['kind']['shape']>
 export function sumDebts({ kind }: DebtSide, book: Book, query: DebtQuery) {
   const sums = book.totals(
     kind,
-    { ...query, where: { ...query.where, audit_status: 3 } },
+    { ...query, where: { ...query.where, audit_status: auditStatuses.approved } },
     'amount',
     'amount_balance',
     'written_off',

@@ -1,3 +1,4 @@
+import { billRelationTypes } from '../../../src/shared/bills'
 import type { Seeder } from '../../sampleData'
 import { setDepartmentApprover } from '../../sampleData/approvers'
 import { account } from '../../records/masterData/accounts'
@@ -97,7 +98,7 @@ export const seedDemo: Seeder = ({ administrator, daysAgo, bookOn }) => {
           payee_id,
           detail: remark,
           relation_id: id,
-          relation_type: 1,
+          relation_type: billRelationTypes.debt,
         })
     }
 

@@ -292,7 +292,7 @@ const settled = {
   stock_sale_list: ({ sell, receive }: Shop) => receive(sell(4), 10),
   member_sale_list: ({ sell, receive, book }: Shop) => {
     const member = { customer_name: '小满', mobile: '13800000001' }
-    const { id: payee_id } = book.save(counterparty, member, 0, { serverOnly: { is_member: 1 } })
+    const { id: payee_id } = book.create(counterparty, member, { serverOnly: { is_member: 1 } })
     receive(sell(4, { is_member_order: 1, payee_id }), 10)
   },
   stock_purchase_list: ({ buy, pay }: Shop) => pay(buy(5), 5),

@@ -1,13 +1,7 @@
+import { timingTypes } from '../../../src/shared/timingRule'
+import { messageTypes } from '../../../src/shared/messages'
 import type { Context } from '../../actions'
-import {
-  type Book,
-  type Values,
-  messageTypes,
-  notify,
-  pickFields,
-  markMessagesRead,
-  formatAmount,
-} from '../../core'
+import { type Book, type Values, notify, pickFields, markMessagesRead, formatAmount } from '../../core'
 import type { ScheduledJob } from '../../due'
 import { saveBill } from '../../records/money/billEntry'
 import { billSides } from '../../records/money/bills'
@@ -16,7 +10,7 @@ import { debtSides } from '../../records/money/debts'
 import {
   type Occurrence,
   notBookedFilter,
-  occurrenceStatus,
+  occurrenceStatuses,
   scheduledRecordFields,
   timingDetail,
 } from '../../records/money/schedules'
@@ -30,12 +24,14 @@ type PlannedRecord = Values<typeof scheduledRecordFields> &
 
 /** Functions that save the record, by `timing_type`. */
 const saveByType: Record<number, (context: Context, fields: PlannedRecord) => { id: number }> = {
-  1: (context, { amount: money, ...fields }) => saveBill(context, billSides.income, { ...fields, money }),
-  2: (context, { amount: money, ...fields }) =>
+  [timingTypes.income]: (context, { amount: money, ...fields }) =>
+    saveBill(context, billSides.income, { ...fields, money }),
+  [timingTypes.expense]: (context, { amount: money, ...fields }) =>
     saveBill(context, billSides.expenditure, { ...fields, money }),
-  3: (context, { detail: remark, ...fields }) =>
+  [timingTypes.receivable]: (context, { detail: remark, ...fields }) =>
     saveDebt(context, debtSides.receivable, { ...fields, remark }),
-  4: (context, { detail: remark, ...fields }) => saveDebt(context, debtSides.payable, { ...fields, remark }),
+  [timingTypes.payable]: (context, { detail: remark, ...fields }) =>
+    saveDebt(context, debtSides.payable, { ...fields, remark }),
 }
 export const isScheduleType = (timing_type: unknown) => Number(timing_type) in saveByType
 
@@ -45,6 +41,7 @@ export const isScheduleType = (timing_type: unknown) => Number(timing_type) in s
  */
 export function createPlannedRecord(context: Context, planned: PlannedRecord): { id: number } {
   const { timing_type, date, account_period, timing_id } = planned
+  // Records with the same `entered` may have the same value in a unique custom field.
   const answers = timing_id ? { ...planned.answers, entered: `${timing_id}` } : planned.answers
   const fields = { ...pickFields(scheduledRecordFields, planned), answers, timing_type, date, account_period }
   return saveByType[timing_type]!(context, fields)
@@ -53,8 +50,8 @@ export function createPlannedRecord(context: Context, planned: PlannedRecord): {
 /**
  * Marks the messages about failures of an occurrence as read. Call it when the occurrence was booked, changed or deleted.
  */
-export const markFailureMessagesRead = ({ unrestricted }: Book, { id }: Pick<Occurrence, 'id'>) =>
-  markMessagesRead(unrestricted, id, messageTypes.general)
+export const markFailureMessagesRead = ({ withHiddenRecords }: Book, { id }: Pick<Occurrence, 'id'>) =>
+  markMessagesRead(withHiddenRecords, id, messageTypes.general)
 
 /**
  * Creates the bill or debt for one date of a schedule (an occurrence), and marks the occurrence as booked. Throws a refusal
@@ -63,7 +60,7 @@ export const markFailureMessagesRead = ({ unrestricted }: Book, { id }: Pick<Occ
 export function bookOccurrence(occurrence: Occurrence, context: Context): void {
   const { id } = createPlannedRecord(context, occurrence)
   context.book.patch(timingDetail, occurrence.id, {
-    status: occurrenceStatus.booked,
+    status: occurrenceStatuses.booked,
     booked_id: id,
     trouble: '',
   })
@@ -77,7 +74,7 @@ export const scheduledJob: ScheduledJob<(typeof timingDetail)['shape']> = {
   run: bookOccurrence,
   onRefused({ id, date, amount, category_name, trouble }, { book, user }, reason) {
     if (trouble === reason) return // the creator already has this message
-    book.patch(timingDetail, id, { status: occurrenceStatus.refused, trouble: reason })
+    book.patch(timingDetail, id, { status: occurrenceStatuses.refused, trouble: reason })
     notify(book, user.id, {
       title: `定时账单未能记账：${`${category_name} ${formatAmount(amount)}元`.trim()}`,
       text: [`日期：${date}`, `原因：${reason}`, '请在定时记账中修改该期账单,之后会自动重新记账。'],

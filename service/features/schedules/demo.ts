@@ -1,3 +1,4 @@
+import { ruleModes, submitTypes, timingTypes } from '../../../src/shared/timingRule'
 import { Refusal, refuse } from '../../core'
 import type { Seeder } from '../../sampleData'
 import { account } from '../../records/masterData/accounts'
@@ -32,7 +33,7 @@ export const seedDemo: Seeder = ({ administrator, daysAgo, bookOn, contextOn, ca
     fields: Record<string, string | number>,
   ) => {
     const requestFields = {
-      submit_type: 2,
+      submit_type: submitTypes.save,
       start_time: daysAgo(from),
       end_time: daysAgo(to),
       frequency: 1,
@@ -42,8 +43,8 @@ export const seedDemo: Seeder = ({ administrator, daysAgo, bookOn, contextOn, ca
   }
 
   addSchedule(126, [125, -210], {
-    timing_type: 2,
-    rule_mode: 3,
+    timing_type: timingTypes.expense,
+    rule_mode: ruleModes.months,
     repeat_day: 1,
     amount: 6800,
     category_id: categoryId('expendituretype', '房租水电'),
@@ -52,8 +53,8 @@ export const seedDemo: Seeder = ({ administrator, daysAgo, bookOn, contextOn, ca
     detail: '门店房租',
   })
   addSchedule(110, [108, 40], {
-    timing_type: 2,
-    rule_mode: 1,
+    timing_type: timingTypes.expense,
+    rule_mode: ruleModes.days,
     frequency: 30,
     amount: 450,
     category_id: categoryId('expendituretype', '办公费'),
@@ -62,8 +63,8 @@ export const seedDemo: Seeder = ({ administrator, daysAgo, bookOn, contextOn, ca
     detail: '打印机租用',
   })
   addSchedule(64, [60, -60], {
-    timing_type: 1,
-    rule_mode: 2,
+    timing_type: timingTypes.income,
+    rule_mode: ruleModes.weekdays,
     day_of_week: '1',
     amount: 320,
     category_id: categoryId('incometype', '其他收入'),
@@ -72,8 +73,8 @@ export const seedDemo: Seeder = ({ administrator, daysAgo, bookOn, contextOn, ca
     detail: '周末场地出租',
   })
   addSchedule(80, [75, -200], {
-    timing_type: 3,
-    rule_mode: 3,
+    timing_type: timingTypes.receivable,
+    rule_mode: ruleModes.months,
     repeat_day: 25,
     amount: 1200,
     category_id: categoryId('receivabletype', '货款'),
@@ -81,8 +82,8 @@ export const seedDemo: Seeder = ({ administrator, daysAgo, bookOn, contextOn, ca
     detail: '每月耗材包',
   })
   addSchedule(70, [66, -200], {
-    timing_type: 4,
-    rule_mode: 3,
+    timing_type: timingTypes.payable,
+    rule_mode: ruleModes.months,
     repeat_day: 31,
     amount: 780,
     category_id: categoryId('payabletype', '费用'),
@@ -92,8 +93,8 @@ export const seedDemo: Seeder = ({ administrator, daysAgo, bookOn, contextOn, ca
 
   const closedAccount = bookOn(daysAgo(50)).save(account, { paytype_name: '旧储蓄卡' })
   addSchedule(48, [20, -160], {
-    timing_type: 2,
-    rule_mode: 1,
+    timing_type: timingTypes.expense,
+    rule_mode: ruleModes.days,
     frequency: 30,
     amount: 198,
     category_id: categoryId('expendituretype', '办公费'),

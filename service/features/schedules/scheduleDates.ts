@@ -1,4 +1,4 @@
-import { validateTimingRule, type TimingRule } from '../../../src/shared/timingRule'
+import { validateTimingRule, type TimingRule, ruleModes } from '../../../src/shared/timingRule'
 import { refuse } from '../../core'
 import { toDateText, recurringDaysByMode } from '../../records/masterData/recurringDays'
 
@@ -16,8 +16,8 @@ export function scheduleDates(rule: TimingRule, today: string): string[] {
   const { start_time, end_time } = rule
   const isPositiveInteger = (value: number | string) => Number.isInteger(Number(value)) && Number(value) > 0
   const mode = Number(rule.rule_mode)
-  if (mode !== 2 && !isPositiveInteger(rule.frequency)) refuse('频率应为大于0的整数')
-  if (mode === 3 && (!isPositiveInteger(rule.repeat_day) || Number(rule.repeat_day) > 31))
+  if (mode !== ruleModes.weekdays && !isPositiveInteger(rule.frequency)) refuse('频率应为大于0的整数')
+  if (mode === ruleModes.months && (!isPositiveInteger(rule.repeat_day) || Number(rule.repeat_day) > 31))
     refuse('重复日期应为1至31之间的整数')
 
   const dates: string[] = []

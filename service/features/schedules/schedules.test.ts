@@ -1,7 +1,7 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { rightsFor, periodLock } from '../../core'
 import { message } from '../../core/messages'
-import { keepDay } from '../../due'
+import { runDailyJobs } from '../../due'
 import { type TestCompany, type Reply, openCompany } from '../../testing'
 import { account } from '../../records/masterData/accounts'
 import { expenditure, income } from '../../records/money/bills'
@@ -22,7 +22,7 @@ beforeEach(() => {
 const log: string[] = []
 /** Runs the scheduled jobs of a day. */
 const runJobs = (day: string, time = '00:00:05') =>
-  keepDay({ db: company.db, today: day, now: `${day} ${time}`, log: (line) => log.push(line) })
+  runDailyJobs({ db: company.db, today: day, now: `${day} ${time}`, log: (line) => log.push(line) })
 
 const rentFields = (changes: object = {}) => ({
   timing_type: 2,

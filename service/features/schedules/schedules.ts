@@ -1,4 +1,5 @@
-import { type TimingRule, ruleModeLabels } from '../../../src/shared/timingRule'
+import { type TimingRule, ruleModeLabels, timingTypes, submitTypes } from '../../../src/shared/timingRule'
+import { billRelationTypes } from '../../../src/shared/bills'
 import { type Actions, type Context, actionWithRight, viewAction } from '../../actions'
 import {
   type Book,
@@ -25,7 +26,7 @@ import {
 import {
   type Occurrence,
   notBookedFilter,
-  occurrenceStatus,
+  occurrenceStatuses,
   scheduledRecordFields,
   timing,
   timingDetail,
@@ -43,7 +44,10 @@ function parseScheduleDates(fields: RequestFields, today: string): string[] {
   return scheduleDates(rule, today)
 }
 
-/** Saves a schedule with all its occurrences. For a preview (`submit_type` other than 2), only returns their dates and amounts. */
+/**
+ * Saves a schedule with all its occurrences. For a preview (any other `submit_type` than `submitTypes.save`), only returns
+ * their dates and amounts.
+ */
 function saveSchedule(fields: RequestFields, context: Context) {
   const { book, db, today } = context
   const schedule = { ...timing.defaults, ...parseFields(timing.shape, fields) }
@@ -55,23 +59,23 @@ function saveSchedule(fields: RequestFields, context: Context) {
   const firstOccurrence = { ...schedule, date: dates[0]!, account_period: '' }
   const error = dryRun(db, () => createPlannedRecord(context, firstOccurrence))
   if (error) refuse(error)
-  if (fields.submit_type !== '2')
+  if (fields.submit_type !== String(submitTypes.save))
     return { timing_data: JSON.stringify(dates.map((date) => ({ date, amount: formatAmount(amount) }))) }
 
   const savedSchedule = book.save(timing, fields)
-  const planned = {
+  const commonFields = {
     ...pickFields(scheduledRecordFields, savedSchedule),
     timing_id: savedSchedule.id,
     timing_type,
   }
-  const party = timing_type > 2 ? book.find(counterparty, savedSchedule.payee_id) : undefined
-  const side = timing_type === 3 ? 'receivable' : 'payable'
-  for (const date of dates)
-    book.save(timingDetail, {
-      ...planned,
-      date,
-      account_period: party && counterpartyDueDate(party, side, date),
-    })
+  // A debt is due after the credit period of its counterparty.
+  const isForDebt = timing_type === timingTypes.receivable || timing_type === timingTypes.payable
+  const payee = isForDebt ? book.find(counterparty, savedSchedule.payee_id) : undefined
+  const side = timing_type === timingTypes.receivable ? 'receivable' : 'payable'
+  for (const date of dates) {
+    const dueDate = payee && counterpartyDueDate(payee, side, date)
+    book.save(timingDetail, { ...commonFields, date, account_period: dueDate })
+  }
   return { id: savedSchedule.id }
 }
 
@@ -87,7 +91,7 @@ function calculateTotals(book: Book, where: { timing_id: number | number[] }) {
   }
 }
 
-const statusTexts = { [occurrenceStatus.waiting]: '待执行', [occurrenceStatus.booked]: '已记账' }
+const statusTexts = { [occurrenceStatuses.waiting]: '待执行', [occurrenceStatuses.booked]: '已记账' }
 
 const toOccurrenceReply = (occurrence: Occurrence) => ({
   ...toReply(timingDetail, occurrence),
@@ -104,7 +108,7 @@ function createStatusFormatter(book: Book, scheduleIds: number[]): (timing_id: n
   )
   return (id) => {
     const occurrences = notBooked.filter(({ timing_id }) => timing_id === id)
-    const refusedCount = occurrences.filter(({ status }) => status === occurrenceStatus.refused).length
+    const refusedCount = occurrences.filter(({ status }) => status === occurrenceStatuses.refused).length
     return refusedCount ? `${refusedCount}期未能记账` : occurrences.length ? '待执行' : '已完成'
   }
 }
@@ -113,7 +117,14 @@ function createStatusFormatter(book: Book, scheduleIds: number[]): (timing_id: n
 function saveOccurrence({ detail_id, ...fields }: RequestFields, context: Context) {
   const { book, db, today } = context
   const { timing_id, timing_type } = book.get(timingDetail, detail_id)
-  const fixedFields = { timing_id, timing_type, status: occurrenceStatus.waiting, booked_id: 0, trouble: '' }
+  // An occurrence that was refused gets another chance.
+  const fixedFields = {
+    timing_id,
+    timing_type,
+    status: occurrenceStatuses.waiting,
+    booked_id: 0,
+    trouble: '',
+  }
   // The forms leave out the charge if there is none. It is then set to 0.
   const charge = { charge_id: fields.charge_id ?? 0, charge_amount: fields.charge_amount ?? 0 }
   const saved = book.save(timingDetail, { ...fields, ...charge, ...fixedFields }, detail_id)
@@ -121,8 +132,10 @@ function saveOccurrence({ detail_id, ...fields }: RequestFields, context: Contex
   if (!saved.date) refuse('账单日期不能为空')
   markFailureMessagesRead(book, saved)
   logOperation(book, '修改定时账单', `${saved.date} ${formatAmount(saved.amount)}元`)
+  // The bill or debt belongs to the creator of the schedule, not to the user who changes an occurrence.
   if (saved.date <= today)
-    return bookOccurrence(saved, createContextForUser(saved.user_id, book.unrestricted, context))
+    return bookOccurrence(saved, createContextForUser(saved.user_id, book.withHiddenRecords, context))
+  // A change that couldn't be booked on its date is refused now.
   const error = dryRun(db, () => createPlannedRecord(context, saved))
   if (error) refuse(error)
 }
@@ -175,7 +188,7 @@ export const FinanceService = {
       ...toOccurrenceReply(occurrence),
       ...createCustomFieldFormatter(book)(occurrence),
       // A scheduled bill is paid through one account and settles no debts.
-      relation_type: 0,
+      relation_type: billRelationTypes.none,
       is_merge_parent: 0,
       action_list: allowedActions(book, timingDetail, occurrence, hasRight),
     },
@@ -193,11 +206,11 @@ export const FinanceService = {
   /** Deletes a schedule with the occurrences that aren't booked yet. Booked ones stay, with their bills and debts. */
   DeleteTiming: actionWithRight('timing_list.delete', ({ timing_id }, { book }) => {
     const { id } = book.get(timing, timing_id)
-    const notBooked = book.unrestricted.all(timingDetail, {
+    const notBooked = book.withHiddenRecords.all(timingDetail, {
       where: { timing_id: id, status: notBookedFilter },
     })
     for (const occurrence of notBooked) {
-      book.unrestricted.remove(timingDetail, occurrence.id)
+      book.withHiddenRecords.remove(timingDetail, occurrence.id)
       markFailureMessagesRead(book, occurrence)
     }
     book.remove(timing, id)

@@ -6,8 +6,8 @@ import { type BillSide, billSides } from '../../records/money/bills'
 import { saveDebt } from '../../records/money/debtEntry'
 import { type DebtSide, debtSides } from '../../records/money/debts'
 
-// Splits an amount into several records with different dates: an income or expense that is spread over periods, or a receivable
-// or payable that is settled in instalments.
+// Splits an amount into several records with different dates: an income or expense that is spread over periods, or a
+// receivable or payable that is settled in instalments.
 
 const parts = rows({
   money,
@@ -22,8 +22,9 @@ const parts = rows({
 type Part = ReturnType<typeof parts.parse>[number]
 
 /**
- * Saves a record for each part of `divide_list`. `totalField` is the name of the field with the amount; if the parts don't add up
- * to the request's total, the request is refused with `mismatchError`.
+ * Saves a record for each part of `divide_list`. `totalField` is the name of the field with the amount; if the parts don't
+ * add up to the request's total, the request is refused with `mismatchError`. The saved records aren't linked to another one
+ * (`relation_id`).
  */
 function saveParts(
   { book }: Context,
@@ -33,8 +34,8 @@ function saveParts(
   save: (fields: Record<string, unknown>, part: Part) => unknown,
 ) {
   const list = parts.parse(divide_list ?? '', 'divide_list')
-  const sum = round(list.reduce((total, part) => total + part[totalField], 0))
-  if (!list.length || sum !== Number(common[totalField])) refuse(mismatchError)
+  const sumOfParts = round(list.reduce((sum, part) => sum + part[totalField], 0))
+  if (!list.length || sumOfParts !== Number(common[totalField])) refuse(mismatchError)
   const customFieldValues = sharedCustomFieldValues(common, book.nextId())
   list.forEach((part, index) => {
     if (!part[totalField]) refuse(`第${index + 1}期金额为0`)

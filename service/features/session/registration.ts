@@ -1,10 +1,12 @@
+import { userTypes, messageCodeTypes } from '../../../src/shared/users'
 import { type Actions, signedInAction, publicAction } from '../../actions'
-import { Book, type Db, eraseCompany, refuse, sessions, user } from '../../core'
+import { Book, companiesBookId, type Db, eraseCompany, refuse, sessions, user } from '../../core'
 import { cancelledNumber } from '../../records/office/signIns'
 import { requireMessageCode, verifyAdministrator } from '../../records/office/verifyCodes'
 import { createCompany } from './newCompany'
 
-const sharedRecords = (db: Db, now: string) => new Book(db, 0, { user: { id: 0, name: '' }, now })
+const sharedRecords = (db: Db, now: string) =>
+  new Book(db, companiesBookId, { user: { id: 0, name: '' }, now })
 
 function requireUnusedMobile(db: Db, mobile: string, now: string) {
   if (sharedRecords(db, now).first(cancelledNumber, { mobile })) refuse('该手机号码已注销,无法注册新的账号')
@@ -22,7 +24,7 @@ export const registration = {
     const { companyName: company_name = '', loginName: user_name = '', password = '' } = fields
     if (!company_name.trim()) refuse('公司名不能为空')
     requireValidPassword(password, fields.repassword)
-    requireMessageCode({ db, now }, 1, user_name, fields)
+    requireMessageCode({ db, now }, messageCodeTypes.register, user_name, fields)
     requireUnusedMobile(db, user_name, now)
     const person = createCompany(db, { company_name, user_name, password: sessions.digest(password) }, now)
     return { UserInfo: sessions.userInfo(person, sessions.createSession(db, person.user.id, now)) }
@@ -31,7 +33,7 @@ export const registration = {
   ForgetPassword: publicAction((fields, { db, now }) => {
     const { mobile = '', password = '' } = fields
     requireValidPassword(password)
-    const { id } = verifyAdministrator({ db, now }, 2, mobile, fields).user
+    const { id } = verifyAdministrator({ db, now }, messageCodeTypes.recoverPassword, mobile, fields).user
     sessions.setPassword(db, id, sessions.digest(password))
     sessions.endSessions(db, id)
   }),
@@ -48,9 +50,9 @@ export const registration = {
 
   ChangeMobile: signedInAction((fields, { db, now, user: { id, user_type }, company }) => {
     const { password = '', newmobile = '' } = fields
-    if (user_type !== 1) refuse('请联系主账号管理员更改手机号码')
+    if (user_type !== userTypes.administrator) refuse('请联系主账号管理员更改手机号码')
     if (!sessions.verifyPassword(db, id, password)) refuse('登录密码错误')
-    requireMessageCode({ db, now }, 4, newmobile, fields)
+    requireMessageCode({ db, now }, messageCodeTypes.changeMobile, newmobile, fields)
     requireUnusedMobile(db, newmobile, now)
     company.patch(user, id, { user_name: newmobile, telephone: newmobile })
     sessions.endSessions(db, id)
@@ -58,7 +60,9 @@ export const registration = {
 
   CancellationAccount: publicAction((fields, { db, now, discardFiles }) => {
     const { loginName: mobile = '' } = fields
-    const files = eraseCompany(verifyAdministrator({ db, now }, 3, mobile, fields).company)
+    const files = eraseCompany(
+      verifyAdministrator({ db, now }, messageCodeTypes.cancelAccount, mobile, fields).company,
+    )
     discardFiles?.(files)
     sharedRecords(db, now).save(cancelledNumber, { mobile })
   }),

@@ -1,6 +1,6 @@
 import { type Actions, type Context, signedInAction } from '../../actions'
 import { refuse, sessions, user } from '../../core'
-import { desktopSignIn, startCode } from '../../records/office/signIns'
+import { desktopSignIn, desktopSignInStatuses, startCode } from '../../records/office/signIns'
 
 const findStartCode = ({ company, user }: Context) => company.first(startCode, { user_id: user.id })
 
@@ -48,8 +48,12 @@ export const secureSignIn = {
   }),
 
   ScanAuthorizedLogin: signedInAction(({ unique_id, is_login }, { company, user }) => {
-    const pending = unique_id && company.first(desktopSignIn, { unique_id, status: 0, user_id: user.id })
+    const pending =
+      unique_id &&
+      company.first(desktopSignIn, { unique_id, status: desktopSignInStatuses.waiting, user_id: user.id })
     if (!pending) refuse('二维码已失效,请刷新后重新扫描')
-    company.patch(desktopSignIn, pending.id, { status: is_login === '1' ? 1 : 2 })
+    company.patch(desktopSignIn, pending.id, {
+      status: is_login === '1' ? desktopSignInStatuses.approved : desktopSignInStatuses.refused,
+    })
   }),
 } satisfies Actions

@@ -1,12 +1,12 @@
 import { randomInt, randomUUID } from 'node:crypto'
 import { publicAction, type Actions } from '../../actions'
 import { refuse } from '../../core'
-import { messageCodeKey, limitMessages, createCode, checkCode } from '../../records/office/verifyCodes'
+import { messageCodeKey, limitMessages, createCode, tryCode } from '../../records/office/verifyCodes'
 
 export const verifyCodes = {
   GetGraphicVerificationCode: publicAction((_, { db }) => {
     const instance_id = randomUUID()
-    const picture = drawCode(createCode(db, `picture ${instance_id}`, 4))
+    const picture = drawCode(createCode(db, `picture ${instance_id}`, { digits: 4 }))
     return {
       GraphicVerificationCodeInfo: {
         IsOpenGraphicVerificationCode: 1,
@@ -19,13 +19,12 @@ export const verifyCodes = {
   SendSMSVerificationCodeWithGraphic: publicAction((fields, { db, log }) => {
     const { mobile = '', code_type, verifyinstanceid, graphic_code, gcode_instanceid } = fields
     if (!/^\d{11}$/.test(mobile)) refuse('手机号不正确')
-    const picture = checkCode(db, `picture ${gcode_instanceid}`, graphic_code)
+    const picture = tryCode(db, `picture ${gcode_instanceid}`, graphic_code)
     if (!picture || (picture.mobile ?? mobile) !== mobile) refuse('图形验证码错误或已失效,可点击图片换一张')
     limitMessages(db, mobile)
-    picture.mobile = mobile
-    log(
-      `SMS to ${mobile}: the code is ${createCode(db, messageCodeKey(code_type, mobile, verifyinstanceid), 6)}`,
-    )
+    picture.mobile = mobile // from now on, this picture code sends messages only to this number
+    const code = createCode(db, messageCodeKey(code_type, mobile, verifyinstanceid), { digits: 6 })
+    log(`SMS to ${mobile}: the code is ${code}`)
   }),
 } satisfies Actions
 
@@ -42,45 +41,54 @@ const digitCorners = [
   '57 25 23 41 61 83 85 57 29 1c 3e 5f 7e 9c 89 57',
   '98 69 39 17 14 32 51 72 94 98 7c 2f',
 ]
+const digitCenter = { x: 5, y: 8 }
 
 type Point = [x: number, y: number]
 const randomBetween = (from: number, to: number) => from + ((to - from) * randomInt(1000)) / 1000
 
-/** Splits a line into short pieces with small random gaps, so that programs can't follow it. */
-function* splitLine(line: Point[]): Generator<string> {
+const rotate = ([x, y]: Point, angle: number): Point => [
+  x * Math.cos(angle) - y * Math.sin(angle),
+  x * Math.sin(angle) + y * Math.cos(angle),
+]
+
+/**
+ * Returns a line as SVG path commands. Each command draws a short piece, and small random gaps keep programs from following
+ * the line.
+ */
+function* toBrokenPath(line: Point[]): Generator<string> {
   for (const [index, [x, y]] of line.slice(1).entries()) {
     const [fromX, fromY] = line[index]!
-    const count = Math.ceil(Math.hypot(x - fromX, y - fromY) / 5)
-    const at = (part: number) =>
-      `${(fromX + ((x - fromX) * part) / count + randomBetween(-0.4, 0.4)).toFixed(2)} ${(fromY + ((y - fromY) * part) / count + randomBetween(-0.4, 0.4)).toFixed(2)}`
-    for (let part = 0; part < count; part++) yield `M${at(part - 0.1)}L${at(part + 1.1)}`
+    const pieceCount = Math.ceil(Math.hypot(x - fromX, y - fromY) / 5)
+    const pointAt = (piece: number) => {
+      const pointX = fromX + ((x - fromX) * piece) / pieceCount + randomBetween(-0.4, 0.4)
+      const pointY = fromY + ((y - fromY) * piece) / pieceCount + randomBetween(-0.4, 0.4)
+      return `${pointX.toFixed(2)} ${pointY.toFixed(2)}`
+    }
+    for (let piece = 0; piece < pieceCount; piece++) yield `M${pointAt(piece - 0.1)}L${pointAt(piece + 1.1)}`
   }
 }
 
 /** Draws a code as an SVG picture: rotated and skewed digits in random drawing order, with lines across them. */
 function drawCode(code: string): string {
-  const digits = [...code].flatMap((digit, index) => {
-    const [left, top, turn, lean, size] = [
-      randomBetween(10, 14) + index * 24,
-      randomBetween(8, 12),
+  const pieces = [...code].flatMap((digit, index) => {
+    const [left, top] = [randomBetween(10, 14) + index * 24, randomBetween(8, 12)]
+    const [angle, slant, scale] = [
       randomBetween(-0.2, 0.2),
       randomBetween(-0.18, 0.18),
       randomBetween(1.15, 1.4),
     ]
-    const line = digitCorners[Number(digit)]!.split(' ').map((corner): Point => {
-      const [across, down] = [...corner].map((place) => parseInt(place, 16) + randomBetween(-0.5, 0.5))
-      const [x, y] = [across! - 5 + (down! - 8) * lean, down! - 8]
-      return [
-        left + size * (5 + x * Math.cos(turn) - y * Math.sin(turn)),
-        top + size * (8 + x * Math.sin(turn) + y * Math.cos(turn)),
-      ]
+    const corners = digitCorners[Number(digit)]!.split(' ').map((corner): Point => {
+      const [x, y] = [...corner].map((position) => parseInt(position, 16) + randomBetween(-0.5, 0.5)) as Point
+      const [fromCenterX, fromCenterY] = [x - digitCenter.x, y - digitCenter.y]
+      const [turnedX, turnedY] = rotate([fromCenterX + fromCenterY * slant, fromCenterY], angle)
+      return [left + scale * (digitCenter.x + turnedX), top + scale * (digitCenter.y + turnedY)]
     })
-    return [...splitLine(line)]
+    return [...toBrokenPath(corners)]
   })
-  const shuffled = digits.map((piece) => [randomInt(2 ** 32), piece] as const).toSorted(([a], [b]) => a - b)
-  const lines = Array.from(
+  const shuffled = pieces.map((piece) => [randomInt(2 ** 32), piece] as const).toSorted(([a], [b]) => a - b)
+  const linesAcross = Array.from(
     { length: 3 },
     () => `M0 ${randomBetween(4, 36)}Q54 ${randomBetween(0, 40)} 108 ${randomBetween(4, 36)}`,
   )
-  return `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 108 40" width="108" height="40" fill="none" stroke="#39414d" stroke-width="2" stroke-linecap="round"><path fill="#eef1f5" stroke="none" d="M0 0h108v40H0z"/><path stroke="#a9b4c2" stroke-width="1" d="${lines.join('')}"/><path d="${shuffled.map(([, piece]) => piece).join('')}"/></svg>`
+  return `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 108 40" width="108" height="40" fill="none" stroke="#39414d" stroke-width="2" stroke-linecap="round"><path fill="#eef1f5" stroke="none" d="M0 0h108v40H0z"/><path stroke="#a9b4c2" stroke-width="1" d="${linesAcross.join('')}"/><path d="${shuffled.map(([, piece]) => piece).join('')}"/></svg>`
 }

@@ -1,40 +1,39 @@
 import { type Actions, type Context, actionWithRight } from '../../actions'
 import {
   type Book,
-  type Kind,
   type RequestFields,
   allowedActions,
-  kinds,
   refuse,
   round,
   toReply,
-  user as users,
   formatAmount,
 } from '../../core'
-import type { income } from '../../records/money/bills'
-import { debtFlows } from '../../records/money/debts'
+import { expenditure, income } from '../../records/money/bills'
+import { type DebtSide, debtFlows, debtSides } from '../../records/money/debts'
 import { accountBad, debtSideByCode } from '../../records/money/offsets'
+import { creatorName } from '../../records/office/users'
 import { parseSettledDebts, sumSettledDebts } from '../../records/money/openDebts'
 
 // Write-offs: records of their own, or the written-off rest of a debt that a bill has settled.
 
-interface WriteOffPart {
+interface WrittenOffDebt {
   ledger: 'receivable' | 'payable'
   item: number
   amount: number
 }
-const findWriteOffParts = (book: Book, id: string | undefined) =>
-  book.unrestricted.query<WriteOffPart>(
+/** Returns the debts that a record has written off. They are either all receivables or all payables. */
+const findWrittenOffDebts = (book: Book, id: string | undefined) =>
+  book.withHiddenRecords.query<WrittenOffDebt>(
     `select ledger, item, yuan(-amount) as amount from effects
      where +book = @book and record = @id and flow = ${debtFlows.writtenOff} and +ledger in ('receivable', 'payable')`,
     { id: Number(id) || 0 },
   )
+const sideOf = ([debt]: WrittenOffDebt[]) => debtSides[debt?.ledger ?? 'receivable']
 
 /** Lists the debts of one side that a record has written off, with the written-off and the open amount. */
-function listWrittenOffDebts(book: Book, bad_type: 1 | 2, parts: WriteOffPart[]) {
-  const { ledger, kind } = debtSideByCode(bad_type)
-  return parts
-    .filter((part) => part.ledger === ledger)
+function listWrittenOffDebts(book: Book, { ledger, kind }: DebtSide, writtenOff: WrittenOffDebt[]) {
+  return writtenOff
+    .filter((debt) => debt.ledger === ledger)
     .flatMap(({ item, amount }) => {
       const debt = book.find(kind, item)
       if (!debt) return []
@@ -51,32 +50,25 @@ function listWrittenOffDebts(book: Book, bad_type: 1 | 2, parts: WriteOffPart[])
     })
 }
 
+/** Builds the detail reply for a write-off: a separate record, or the bill with which the debts were written off. */
 function toWriteOffReply({ badId }: RequestFields, { book, company, hasRight }: Context) {
-  const parts = findWriteOffParts(book, badId)
-  const [storedRecord] = book.query<{ kind: string }>(
-    'select kind from records where id = @id and book = @book',
-    {
-      id: Number(badId) || 0,
-    },
-  )
-  if (!storedRecord || !parts.length) refuse('数据不存在或已被删除')
-  // The record is of one of these two kinds.
-  const kind = kinds.get(storedRecord.kind) as Kind<typeof accountBad.shape & typeof income.shape>
-  const record = book.get(kind, badId)
-  const { detail = '', remark = detail, user_id } = record
-  const creator = company.find(users, user_id, true)
-  const isSeparateRecord = (kind as Kind) === accountBad
-  const { module } = debtSideByCode(parts[0]!.ledger === 'payable' ? 2 : 1)
+  const debts = findWrittenOffDebts(book, badId)
+  if (!debts.length) refuse('数据不存在或已被删除')
+  const separateRecord = book.find(accountBad, badId)
+  const record = separateRecord ?? book.find(income, badId) ?? book.get(expenditure, badId)
   return {
-    ...toReply(kind, record),
-    amount: formatAmount(round(parts.reduce((sum, { amount }) => sum + amount, 0))),
-    remark,
-    user_name: creator?.real_name || creator?.user_name || '',
-    receivable_list: listWrittenOffDebts(book, 1, parts),
-    payable_list: listWrittenOffDebts(book, 2, parts),
+    ...('detail' in record // only bills have this field
+      ? { ...toReply(income, record), remark: record.detail }
+      : toReply(accountBad, record)),
+    amount: formatAmount(round(debts.reduce((sum, { amount }) => sum + amount, 0))),
+    user_name: creatorName(company, record),
+    receivable_list: listWrittenOffDebts(book, debtSides.receivable, debts),
+    payable_list: listWrittenOffDebts(book, debtSides.payable, debts),
     // What a bill has written off can only be deleted together with the bill.
     action_list: {
-      delete: isSeparateRecord ? allowedActions(book, kind, record, hasRight, module).delete : '0',
+      delete: separateRecord
+        ? allowedActions(book, accountBad, separateRecord, hasRight, sideOf(debts).module).delete
+        : '0',
     },
   }
 }
@@ -84,10 +76,8 @@ function toWriteOffReply({ badId }: RequestFields, { book, company, hasRight }: 
 /** Returns the right that a write-off needs. It is that for the debts of its side. */
 const writeOffRight =
   (operation: 'view' | 'delete') =>
-  ({ badId }: RequestFields, { book }: Context) => {
-    const [part] = findWriteOffParts(book, badId)
-    return `${debtSideByCode(part?.ledger === 'payable' ? 2 : 1).module}.${operation}` as const
-  }
+  ({ badId }: RequestFields, { book }: Context) =>
+    `${sideOf(findWrittenOffDebts(book, badId)).module}.${operation}` as const
 
 export const FinanceService = {
   SaveAccountBad: actionWithRight(

@@ -37,9 +37,10 @@ export const FinanceService = {
   MinusHGRevoke: actionWithRight(addRight, (fields, context) => {
     const { side, credit } = findCredit(fields, context)
     const where = { cancellation_type: side.bad_type, credit_id: credit.id }
-    const offsets = context.book.unrestricted
+    // The offset of a document stays after its revocation, without debts.
+    const offsets = context.book.withHiddenRecords
       .all(creditOffset, { where })
-      .filter((each) => each.settled_list.length)
+      .filter((offset) => offset.settled_list.length)
     if (!offsets.length) refuse('该数据没有负数对冲记录')
     for (const offset of offsets) revokeOffset(context.book, offset)
   }),
@@ -48,5 +49,5 @@ export const FinanceService = {
 /** Revokes an offset. One that a document owns isn't deleted, but emptied. */
 function revokeOffset(book: Book, offset: StoredRecord<(typeof creditOffset)['shape']>): void {
   if (offset.owner_id) book.patch(creditOffset, offset.id, { is_automatic: 0, settled_list: [] })
-  else book.unrestricted.remove(creditOffset, offset.id)
+  else book.withHiddenRecords.remove(creditOffset, offset.id)
 }

@@ -1,3 +1,4 @@
+import { debtSideCodes } from '../../../src/shared/debts'
 import type { Actions } from '../../actions'
 import type { Seeder } from '../../sampleData'
 import { account } from '../../records/masterData/accounts'
@@ -71,12 +72,12 @@ export const seedDemo: Seeder = ({ daysAgo, bookOn, callAction }) => {
   })
 
   send(13, 'SaveAccountBad', '海棠花艺', {
-    bad_type: 1,
+    bad_type: debtSideCodes.receivable,
     ...settledFields(receivable, { 包装纸: 80 }),
     remark: '破损部分不再收取',
   })
   send(10, 'SaveAccountBad', '彩虹颜料', {
-    bad_type: 2,
+    bad_type: debtSideCodes.payable,
     ...settledFields(payable, { 丙烯颜料: 40 }),
     remark: '对方同意抹去零头',
   })
@@ -108,7 +109,7 @@ export const seedDemo: Seeder = ({ daysAgo, bookOn, callAction }) => {
   })
   const credit = start.first(payable.kind, { remark: '来货短少,供应商补偿' })!
   send(7, 'MinusHGCancellation', '恒信纸业', {
-    cancellation_type: 2,
+    cancellation_type: debtSideCodes.payable,
     data_id: credit.id,
     ...settledFields(payable, { 季度用纸: 600 }),
   })

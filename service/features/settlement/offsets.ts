@@ -1,3 +1,5 @@
+import { billRelationTypes } from '../../../src/shared/bills'
+import { pseudoAccountIds } from '../../../src/shared/accounts'
 import { type Actions, type Context, actionWithRight } from '../../actions'
 import { type RequestFields, type Right, refuse, formatAmount } from '../../core'
 import { offsetAdvances } from '../../records/money/advanceSides'
@@ -39,7 +41,7 @@ const toBillFields = ({ amount: money, ...fields }: RequestFields) => ({
   id: 0,
   money,
   relation_id: 0,
-  relation_type: 0,
+  relation_type: billRelationTypes.none,
   bad_amount: 0,
   charge_id: 0,
   charge_amount: 0,
@@ -57,7 +59,11 @@ export const FinanceService = {
     'prereceivable_list.add',
     'receivable_list.add',
     (fields, context) => {
-      const account = { paytype_id: -1, paytype_name: '预收账户', advance_type: 0 }
+      const account = {
+        paytype_id: pseudoAccountIds.advanceReceived,
+        paytype_name: '预收账户',
+        advance_type: 0, // the save turns this into an advance for goods
+      }
       return {
         id: settleDebts(
           context,
@@ -70,7 +76,11 @@ export const FinanceService = {
   ),
 
   PrePayable_HG_Payable: actionWithTwoRights('prepayable_list.add', 'payable_list.add', (fields, context) => {
-    const account = { paytype_id: -2, paytype_name: '预付账户', advance_type: 0 }
+    const account = {
+      paytype_id: pseudoAccountIds.advancePaid,
+      paytype_name: '预付账户',
+      advance_type: 0, // the save turns this into an advance for goods
+    }
     return {
       id: settleDebts(
         context,
@@ -99,28 +109,23 @@ export const FinanceService = {
       bill: { ...toBillFields(fields), ...categoryFields(fields, name) },
       debts: parseDebts(fields, suffix),
     })
-    const orderedBills = sortOwnerFirst(
+    // The first bill owns the second, so that both are approved and deleted together.
+    const [first, second] = sortOwnerFirst(
       context.book,
       [toOffsetBill('income', ''), toOffsetBill('expenditure', '2')],
       fields,
     )
-    const [first, second] = orderedBills
-    const saved = settleDebts(context, first.side, first.bill, first.debts)
+    const firstBill = settleDebts(context, first.side, first.bill, first.debts)
     const settled_list = second.debts.map((debt) => ({ ...debt, payee_id: 0, bad_amount: 0 }))
-    context.book.setOwned(saved, second.kind, [second.bill], { settled_list })
-    return { id: saved.id }
+    context.book.replaceOwned(firstBill, second.kind, [second.bill], { settled_list })
+    return { id: firstBill.id }
   }),
 
   /**
    * Returns how much can be offset: the smaller of two balances. Requests for offsets between advances have no `op_type`.
    */
   GetPayeeHGAmount: actionWithRight(
-    ({ op_type }) =>
-      op_type === 'prepayable_hg_payable'
-        ? 'payable_list.add'
-        : op_type
-          ? 'receivable_list.add'
-          : 'prereceivable_list.add',
+    offsetRight,
     ({ op_type = 'prereceivable_hg_prepayable', payee_id }, context) => ({
       amount: formatAmount(
         canSeeBalance(context, op_type)
@@ -130,3 +135,9 @@ export const FinanceService = {
     }),
   ),
 } satisfies Actions
+
+/** Returns the right that the user needs for an offset of two balances. */
+function offsetRight({ op_type }: RequestFields): Right {
+  if (!op_type) return 'prereceivable_list.add'
+  return op_type === 'prepayable_hg_payable' ? 'payable_list.add' : 'receivable_list.add'
+}

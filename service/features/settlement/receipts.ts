@@ -1,3 +1,5 @@
+import { isApproved, isPending } from '../../../src/shared/approvals'
+import { billRelationTypes } from '../../../src/shared/bills'
 import { type Actions, type Context, actionWithRight } from '../../actions'
 import { type Book, type RequestFields, refuse, formatAmount } from '../../core'
 import { type BillFields, requireChargeWithinAmount, saveBill } from '../../records/money/billEntry'
@@ -31,11 +33,18 @@ export function settleDebts(
   return saveBill(context, side, { money: sumSettledDebts(debts), ...fields }, debts)
 }
 
+/** Saves a new bill that settles the debts in the request. Its amount must be their sum. */
 function saveReceipt(context: Context, side: BillSide, fields: RequestFields) {
   const debts = parseSettledDebts(fields.cancellation_ids, fields.cancellation_amount)
   if (!debts.length) refuse('请选择来往单位账单')
   if (sumSettledDebts(debts) !== Number(fields.money)) refuse('输入金额不等于核销金额')
-  const fixedFields = { id: 0, date: fields[side.dateField], relation_id: 0, relation_type: 0, bad_amount: 0 }
+  const fixedFields = {
+    id: 0,
+    date: fields[side.dateField],
+    relation_id: 0,
+    relation_type: billRelationTypes.none,
+    bad_amount: 0,
+  }
   const bill = settleDebts(context, side, { ...fields, ...fixedFields }, debts)
   // The bank may deduct a charge from an incoming payment.
   if (side === billSides.income) requireChargeWithinAmount(context, side, bill)
@@ -45,26 +54,29 @@ function saveReceipt(context: Context, side: BillSide, fields: RequestFields) {
 /** Settles more debts with an existing bill, up to its amount. The approval of the bill doesn't change. */
 function settleMoreDebts({ book }: Context, side: BillSide, debts: DebtSide, fields: RequestFields): void {
   const bill = book.get(side.kind, fields[side.idField])
-  const { id, money, payee_id, audit_status, owner_id } = bill
-  if (audit_status !== 1 && audit_status !== 3) refuse('该账单未通过审核,不能核销')
+  const { id: billId, money, payee_id, owner_id } = bill
+  if (!isPending(bill) && !isApproved(bill)) refuse('该账单未通过审核,不能核销')
   if (owner_id) refuse('该账单由关联单据生成,已用于该单据,不能核销')
   const refusal = settlementError(bill)
   if (refusal) refuse(refusal)
-  const selected = parseSettledDebts(fields.cancellation_ids, fields.cancellation_amount)
-  if (!selected.length) refuse('收款项不能为空')
+
+  const addedDebts = parseSettledDebts(fields.cancellation_ids, fields.cancellation_amount)
+  if (!addedDebts.length) refuse('收款项不能为空')
   const settled_list = bill.settled_list.map((row) => ({ ...row }))
-  for (const debt of selected) {
+  for (const debt of addedDebts) {
     book.get(debts.kind, debt.id) // Refuses a debt that the user can't see.
     const row = settled_list.find((settled) => settled.id === debt.id)
     if (row) row.money += debt.money
     else settled_list.push({ bad_amount: 0, ...debt, payee_id })
   }
   if (sumSettledDebts(settled_list) > money) refuse('核销列表项总额不能大于可核销总额')
-  const open = findOpenDebts(book.unrestricted, debts.ledger, payee_id, id)
-  const changedRows = settled_list.filter((row) => selected.some(({ id }) => id === row.id))
-  requireWithinOpenAmounts(book.unrestricted, debts.kind.title, open, changedRows, { isPayment: true })
+  const openDebts = findOpenDebts(book.withHiddenRecords, debts.ledger, payee_id, billId)
+  const changedRows = settled_list.filter((row) => addedDebts.some(({ id }) => id === row.id))
+  requireWithinOpenAmounts(book.withHiddenRecords, debts.kind.title, openDebts, changedRows, {
+    isPayment: true,
+  })
   // The debts that the bill has settled automatically are kept, and count as selected from now on.
-  book.patch(side.kind, id, { settled_list, is_receivablepayable_offset: 0 })
+  book.patch(side.kind, billId, { settled_list, is_receivablepayable_offset: 0 })
 }
 
 /**
@@ -102,10 +114,10 @@ export const FinanceService = {
     ({ cancellation_type, payee_id }, { book }) => {
       const side = debtSideByCode(cancellation_type)
       const party = Number(payee_id) || 0
-      const kind = side === receivable ? 'receive_debt' : 'pay_debt'
+      const balanceType = side === receivable ? 'receive_debt' : 'pay_debt'
       return {
         cancellation_list: toOpenDebtRows(book, side, findOpenDebts(book, side.ledger, party)),
-        balance_toaudit: formatAmount(pendingDeductions(book, kind, [party]).get(party) ?? 0),
+        balance_toaudit: formatAmount(pendingDeductions(book, balanceType, [party]).get(party) ?? 0),
         have_payee_project: book.first(subUnit, { payee_id: party }) ? 1 : 0,
       }
     },

@@ -347,7 +347,7 @@ test("a return's credit is offset against the debt of its sale first, then the o
   const [first, ofSale, last] = [addDebt(50), addDebt(30), addDebt(80)] as [number, number, number]
   const { receivable } = debtSides
   const back = book.save(document, { detail: '退货' })
-  const [credit] = book.setOwned(back, receivable.kind, [
+  const [credit] = book.replaceOwned(back, receivable.kind, [
     { payee_id: party, amount: -100, date: '2026-03-12' },
   ])
   offsetCredit(book, receivable, credit!.id, { firstDebtId: ofSale, owner: back })

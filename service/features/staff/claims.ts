@@ -1,3 +1,6 @@
+import { auditStatuses } from '../../../src/shared/approvals'
+import { claimStatuses } from '../../../src/shared/claims'
+import { sortOrderCodes } from '../../../src/shared/reports'
 import {
   type Actions,
   type Context,
@@ -24,19 +27,28 @@ import {
 import { reimbursement } from '../../records/money/expenseClaims'
 import { toClaimReply, toClaimDetailReply } from '../../records/money/claimPayment'
 
-/** Filters by the requested status. 10: approved, but not fully paid yet. */
 const open = { from: 0.01 }
+/**
+ * Filters by the requested status. `waiting` is the total of payments that await approval, `open` the amount that isn't paid
+ * yet.
+ */
 const statusFilters: Record<string, { audits?: number[]; waiting?: Criterion; open?: Criterion }> = {
-  0: { audits: [1, 3], waiting: 0, open },
-  1: { audits: [1, 3], waiting: { from: 0.01 } },
-  2: { audits: [2] },
-  3: { audits: [3], waiting: 0, open: { to: 0 } },
-  10: { audits: [3], open },
+  [claimStatuses.toPay]: { audits: [auditStatuses.pending, auditStatuses.approved], waiting: 0, open },
+  [claimStatuses.paymentInApproval]: {
+    audits: [auditStatuses.pending, auditStatuses.approved],
+    waiting: { from: 0.01 },
+  },
+  [claimStatuses.rejected]: { audits: [auditStatuses.rejected] },
+  [claimStatuses.paid]: { audits: [auditStatuses.approved], waiting: 0, open: { to: 0 } },
+  [claimStatuses.approvedUnpaid]: { audits: [auditStatuses.approved], open },
 }
 
 function listClaims(fields: RequestFields, { book }: Context) {
   const { keyword, status = '' } = fields
-  const { audits = [1, 2, 3], ...amountFilter } = statusFilters[status] ?? {}
+  const {
+    audits = [auditStatuses.pending, auditStatuses.rejected, auditStatuses.approved],
+    ...amountFilter
+  } = statusFilters[status] ?? {}
   const requestedStatus = Number(fields.audit_status) || 0
   const audit_status = audits.filter((status) => !requestedStatus || status === requestedStatus)
   const where = {
@@ -49,7 +61,7 @@ function listClaims(fields: RequestFields, { book }: Context) {
     audit_status,
     ...amountFilter,
   }
-  const order = fields.sort_order === '2' ? '-date' : '-add_time'
+  const order = fields.sort_order === String(sortOrderCodes.date) ? '-date' : '-add_time'
   const { rows, count, money } = book.list(reimbursement, {
     where,
     keyword,
@@ -57,13 +69,13 @@ function listClaims(fields: RequestFields, { book }: Context) {
     page: fields,
     sum: ['money'],
   })
-  const totalsByStatus = (status: number) =>
-    audit_status.includes(status)
-      ? book.totals(reimbursement, { where: { ...where, audit_status: status }, keyword }, 'money', 'open')
+  const sumByAuditStatus = (each: number) =>
+    audit_status.includes(each)
+      ? book.totals(reimbursement, { where: { ...where, audit_status: each }, keyword }, 'money', 'open')
       : { money: 0, open: 0 }
-  const approved = totalsByStatus(3)
-  const paid = approved.money - approved.open
-  const rejected = totalsByStatus(2).money
+  const approved = sumByAuditStatus(auditStatuses.approved)
+  const paidAmount = approved.money - approved.open
+  const rejectedAmount = sumByAuditStatus(auditStatuses.rejected).money
   const answersOf = createCustomFieldFormatter(book)
   return {
     reimbursementList: rows.map((claim) => ({
@@ -72,9 +84,9 @@ function listClaims(fields: RequestFields, { book }: Context) {
     })),
     RecordCount: count,
     // For approved claims that await payment, the total is the open amount.
-    total_amount: formatAmount(status === '10' ? approved.open : money),
-    total_audited_amount: formatAmount(paid),
-    total_unaudit_amount: formatAmount(money - paid - rejected),
+    total_amount: formatAmount(status === String(claimStatuses.approvedUnpaid) ? approved.open : money),
+    total_audited_amount: formatAmount(paidAmount),
+    total_unaudit_amount: formatAmount(money - paidAmount - rejectedAmount),
     NumberAttributeTotal: formatCustomFieldSums(book, reimbursement, { where, keyword }),
   }
 }
@@ -84,7 +96,7 @@ interface Claimant {
   employee_name: string
   amount: number
   paid: number
-  waiting: number
+  unpaid: number
 }
 
 /** Returns the sums of each employee's claims, the largest unpaid amount first. */
@@ -93,11 +105,11 @@ function sumByClaimant(book: Book): Claimant[] {
     // SQLite calculates the sums from the index alone. Only the latest claim of each employee is read, for the name.
     `select claimants.*, fields ->> ${jsonPath(reimbursement, 'employee_name')} as employee_name from (
        select employee_id, max(id) as last, total(amount) as amount,
-         total(amount - open) filter (where audit_status = 3) as paid, total(open) as waiting
+         total(amount - open) filter (where audit_status = ${auditStatuses.approved}) as paid, total(open) as unpaid
        from (select id, employee_id, amount, audit_status, ${ledgerFieldSql(reimbursement, 'open', book)} as open
          from records where book = @book and kind = 'reimbursement' and deleted = 0)
        group by employee_id) claimants join records on id = last
-     order by waiting desc, claimants.amount desc, claimants.employee_id`,
+     order by unpaid desc, claimants.amount desc, claimants.employee_id`,
   )
 }
 
@@ -107,21 +119,21 @@ export const EmployeeService = {
   GetReimbursementEmployeeList: actionWithRight('reimbursement_list.show', (fields, { book }) => {
     const claimants = sumByClaimant(book)
     const { size, offset } = parsePage(fields)
-    const sum = (name: 'amount' | 'paid' | 'waiting') =>
+    const sum = (name: 'amount' | 'paid' | 'unpaid') =>
       formatAmount(claimants.reduce((total, each) => total + each[name], 0))
     return {
       EmployeeList: claimants
         .slice(offset, offset + size)
-        .map(({ employee_id, employee_name, paid, waiting }) => ({
+        .map(({ employee_id, employee_name, paid, unpaid }) => ({
           employee_id,
           employee_name,
           total_audited_amount: formatAmount(paid),
-          total_unaudit_amount: formatAmount(waiting),
+          total_unaudit_amount: formatAmount(unpaid),
         })),
       RecordCount: claimants.length,
       total_amount: sum('amount'),
       total_audited_amount: sum('paid'),
-      total_unaudit_amount: sum('waiting'),
+      total_unaudit_amount: sum('unpaid'),
     }
   }),
 

@@ -1,3 +1,7 @@
+import { type LoanType, loanTypes, loanCategoryIds } from '../../../src/shared/loans'
+import { auditModes } from '../../../src/shared/approvals'
+import { billRelationTypes } from '../../../src/shared/bills'
+import { employeeStatuses } from '../../../src/shared/staff'
 import { type ClientInput, type Book, type Kind, approveOrReject, auditSetting } from '../../core'
 import type { SeedContext } from '../../sampleData'
 import { account } from '../../records/masterData/accounts'
@@ -5,9 +9,9 @@ import { expenditure } from '../../records/money/bills'
 import { category } from '../../records/masterData/categories'
 import { project } from '../../records/masterData/projects'
 import { type ExpenseClaim, reimbursement } from '../../records/money/expenseClaims'
-import { applyClaimPayment } from '../../records/money/claimPayment'
+import { requirePayableClaim } from '../../records/money/claimPayment'
 import { employee } from '../../records/masterData/staff'
-import { fundApply, loan, pettyCash } from '../../records/money/loans'
+import { fundApply, loan, pettyCash, recordPettyCashUse } from '../../records/money/loans'
 import { commission } from '../../records/deals/commissions'
 import { payroll } from '../../records/production/wages'
 
@@ -35,24 +39,25 @@ const claims: [
 ]
 
 const loans: [ago: number, who: string, category_id: number, money: number, remark: string][] = [
-  [90, '陆远', 1, 3000, '租房押金'],
-  [60, '陆远', 2, 1000, '工资中扣还'],
-  [30, '陆远', 2, 500, '工资中扣还'],
-  [48, '韩冬', 1, 1200, '家中急用'],
-  [18, '韩冬', 2, 1200, '已还清'],
-  [35, '周禾', 3, 1000, '门店零星采购'],
-  [12, '江晚', 3, 2000, '花艺市集现场备用'],
-  [4, '江晚', 5, 600, '市集结束退回'],
+  [90, '陆远', loanCategoryIds.loan, 3000, '租房押金'],
+  [60, '陆远', loanCategoryIds.repayment, 1000, '工资中扣还'],
+  [30, '陆远', loanCategoryIds.repayment, 500, '工资中扣还'],
+  [48, '韩冬', loanCategoryIds.loan, 1200, '家中急用'],
+  [18, '韩冬', loanCategoryIds.repayment, 1200, '已还清'],
+  [35, '周禾', loanCategoryIds.pettyCashTaken, 1000, '门店零星采购'],
+  [12, '江晚', loanCategoryIds.pettyCashTaken, 2000, '花艺市集现场备用'],
+  [4, '江晚', loanCategoryIds.pettyCashReturned, 600, '市集结束退回'],
 ]
 
-const fundRequests: [ago: number, who: string, type: 1 | 2, money: number, detail: string, end: string][] = [
-  [24, '韩冬', 1, 800, '搬家周转', 'rejected'],
-  [15, '谢舟', 2, 500, '商城样品采购', 'received'],
-  [5, '沈嘉言', 1, 2000, '参加培训的学费', 'granted'],
-  [3, '叶知秋', 2, 800, '美术节现场物料', 'handed'],
-  [1, '方至诚', 2, 1500, '行政采购备用', 'waits'],
-  [0, '许念', 1, 1000, '看病先垫付', 'waits'],
-]
+const fundRequests: [ago: number, who: string, type: LoanType, money: number, detail: string, end: string][] =
+  [
+    [24, '韩冬', loanTypes.loan, 800, '搬家周转', 'rejected'],
+    [15, '谢舟', loanTypes.pettyCash, 500, '商城样品采购', 'received'],
+    [5, '沈嘉言', loanTypes.loan, 2000, '参加培训的学费', 'granted'],
+    [3, '叶知秋', loanTypes.pettyCash, 800, '美术节现场物料', 'handed'],
+    [1, '方至诚', loanTypes.pettyCash, 1500, '行政采购备用', 'waits'],
+    [0, '许念', loanTypes.loan, 1000, '看病先垫付', 'waits'],
+  ]
 
 const employeeFields: Record<string, object> = {
   周禾: { education: '本科', job_id: 'A001', is_department_manager: 1, has_bind_wx: 1, nickname: '小禾' },
@@ -70,7 +75,7 @@ export function seedDemo({ administrator, daysAgo, bookOn }: SeedContext): void 
     start.save(auditSetting, {
       workflow_type: approvalCode,
       is_one_approve: 1,
-      audit_mode: 1,
+      audit_mode: auditModes.wholeBook,
       audit_user_list,
     })
 
@@ -84,7 +89,8 @@ export function seedDemo({ administrator, daysAgo, bookOn }: SeedContext): void 
     approveOrReject(bookOn(daysAgo(ago)), kind, id, { auditType, remark })
 
   for (const [ago, who, category_id, money, remark] of loans.toSorted(([a], [b]) => b - a)) {
-    const kind = category_id > 2 ? pettyCash : loan
+    const kind =
+      category_id === loanCategoryIds.loan || category_id === loanCategoryIds.repayment ? loan : pettyCash
     bookOn(daysAgo(ago)).save(kind, {
       category_id,
       employee_id: employeeId(who),
@@ -128,7 +134,7 @@ export function seedDemo({ administrator, daysAgo, bookOn }: SeedContext): void 
       relation_id: request.id,
       ...payment,
     }
-    bookOn(daysAgo(ago)).save(pettyCash, { category_id: 3, ...record })
+    bookOn(daysAgo(ago)).save(pettyCash, { category_id: loanCategoryIds.pettyCashTaken, ...record })
     bookOn(daysAgo(ago)).patch(fundApply, request.id, { is_received: end === 'received' ? 1 : 0 })
   }
 
@@ -138,7 +144,7 @@ export function seedDemo({ administrator, daysAgo, bookOn }: SeedContext): void 
   // Last month's wages are paid except for two employees. Later earnings aren't on a payroll yet.
   const month = daysAgo(30).slice(0, 7)
   const paid: Record<string, number> = { 江晚: 3000, 谢舟: 0 }
-  const staff = start.all(employee, { where: { status: 1 }, order: 'sort_id' })
+  const staff = start.all(employee, { where: { status: employeeStatuses.employed }, order: 'sort_id' })
   staff.forEach(({ id: employee_id, real_name }, index) => {
     const amount = 5200 + 180 * (index % 5)
     bookOn(daysAgo(8)).save(payroll, {
@@ -174,6 +180,16 @@ function payClaim(
 ): void {
   const { id: relation_id, money, detail, category_id, project_id, department_id } = claim
   const date = book.actor.now.slice(0, 10)
-  const bill = { money, date, detail, category_id, project_id, department_id, relation_id, relation_type: 2 }
-  applyClaimPayment(book, book.save(expenditure, { ...bill, ...billFields }))
+  const bill = {
+    money,
+    date,
+    detail,
+    category_id,
+    project_id,
+    department_id,
+    relation_id,
+    relation_type: billRelationTypes.expenseClaim,
+  }
+  const payment = book.save(expenditure, { ...bill, ...billFields })
+  recordPettyCashUse(book, payment, requirePayableClaim(book, payment).employee_id)
 }

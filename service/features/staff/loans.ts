@@ -1,3 +1,6 @@
+import { auditStatuses, isApproved } from '../../../src/shared/approvals'
+import { loanTypes, type LoanType, loanCategoryIds, loanDirections } from '../../../src/shared/loans'
+import { dateTypes, sortOrderCodes } from '../../../src/shared/reports'
 import {
   type Actions,
   type Context,
@@ -22,7 +25,6 @@ import {
   toSearchTerm,
   approvalStatusText,
   approvalTrail,
-  user as users,
   formatAmount,
 } from '../../core'
 import { expenditure } from '../../records/money/bills'
@@ -39,11 +41,12 @@ import {
   pettyCash,
   pettyCashUse,
 } from '../../records/money/loans'
+import { creatorName } from '../../records/office/users'
 
 // Employee loans and petty cash have the same actions. The field `loan_type` of the request distinguishes them.
 
 interface LoanConfig {
-  loan_type: 1 | 2
+  loan_type: LoanType
   kind: Kind<typeof loan.shape>
   /** The kinds of record in the lists. */
   kinds: Kind<typeof loan.shape>[]
@@ -53,37 +56,40 @@ interface LoanConfig {
   payoutCategory: number
   repaymentCategory: number
 }
-const loanConfigs: Record<1 | 2, LoanConfig> = {
-  1: {
-    loan_type: 1,
+const loanConfigs: Record<LoanType, LoanConfig> = {
+  [loanTypes.loan]: {
+    loan_type: loanTypes.loan,
     kind: loan,
     kinds: [loan],
     module: 'loan_list',
     ledger: 'loan',
-    payoutCategory: 1,
-    repaymentCategory: 2,
+    payoutCategory: loanCategoryIds.loan,
+    repaymentCategory: loanCategoryIds.repayment,
   },
-  2: {
-    loan_type: 2,
+  [loanTypes.pettyCash]: {
+    loan_type: loanTypes.pettyCash,
     kind: pettyCash,
     kinds: [pettyCash, pettyCashUse],
     module: 'petty_cash_list',
     ledger: 'petty_cash',
-    payoutCategory: 3,
-    repaymentCategory: 5,
+    payoutCategory: loanCategoryIds.pettyCashTaken,
+    repaymentCategory: loanCategoryIds.pettyCashReturned,
   },
 }
 
 /** Creates the actions for employee loans and for petty cash, and combines them: each request is handled by `loan_type`. */
 function createActionsForBoth<A extends Actions>(createActions: (config: LoanConfig) => A): A {
-  const [loans, cash] = [createActions(loanConfigs[1]), createActions(loanConfigs[2])]
-  return selectActions(loans, ({ loan_type }) => (loan_type === '2' ? cash : loans))
+  const [loans, cash] = [
+    createActions(loanConfigs[loanTypes.loan]),
+    createActions(loanConfigs[loanTypes.pettyCash]),
+  ]
+  return selectActions(loans, ({ loan_type }) => (loan_type === String(loanTypes.pettyCash) ? cash : loans))
 }
 
 const sortOrders: Record<number, '-add_time' | '-date' | '-last_modify_time'> = {
-  1: '-add_time',
-  2: '-date',
-  3: '-last_modify_time',
+  [sortOrderCodes.entryTime]: '-add_time',
+  [sortOrderCodes.date]: '-date',
+  [sortOrderCodes.lastChange]: '-last_modify_time',
 }
 
 function listFilter(fields: RequestFields) {
@@ -96,7 +102,7 @@ function listFilter(fields: RequestFields) {
     paytype_id: fields.paytype_id,
     // Leaves out bills that should have used petty cash, but found none.
     amount: { from: 0.01 },
-    ...(fields.time_type === '2' ? { add_time: period } : { date: period }),
+    ...(fields.time_type === String(dateTypes.entryTime) ? { add_time: period } : { date: period }),
   }
 }
 
@@ -105,26 +111,27 @@ function listFilter(fields: RequestFields) {
  * filters.
  */
 function calculateTotals({ kinds, ledger }: LoanConfig, book: Book, fields: RequestFields) {
+  // Without a requested status, only approved records count, since the others have moved no money.
   const { audit_status, amount: _, ...filter } = listFilter(fields)
-  const where = { ...filter, audit_status: Number(audit_status) || 3 }
-  const categoriesWithSign = (sign: 1 | -1) =>
-    Object.keys(loanCategories)
-      .map(Number)
-      .filter((id) => loanCategories[id]!.sign === sign)
-  const sums = kinds.map((kind) =>
+  const where = { ...filter, audit_status: Number(audit_status) || auditStatuses.approved }
+  const categoryIds = Object.keys(loanCategories).map(Number)
+  const payoutIds = categoryIds.filter((id) => loanCategories[id]!.sign === 1)
+  const repaymentIds = categoryIds.filter((id) => loanCategories[id]!.sign === -1)
+  const totalsByKind = kinds.map((kind) =>
     book.totals(kind, {
       where,
       keyword: fields.keyword,
       subtotals: {
-        out: ['money', { category_id: categoriesWithSign(1) }],
-        back: ['money', { category_id: categoriesWithSign(-1) }],
+        paidOut: ['money', { category_id: payoutIds }],
+        paidBack: ['money', { category_id: repaymentIds }],
       },
     }),
   )
-  const sum = (part: 'out' | 'back') => formatAmount(sums.reduce((all, each) => all + each[part], 0))
+  const sum = (part: 'paidOut' | 'paidBack') =>
+    formatAmount(totalsByKind.reduce((total, each) => total + each[part], 0))
   return {
-    total_loan_amount: sum('out'),
-    total_repayment_amount: sum('back'),
+    total_loan_amount: sum('paidOut'),
+    total_repayment_amount: sum('paidBack'),
     total_torepaid_amount: formatAmount(balance(book, ledger, { party: where.employee_id }).amount),
   }
 }
@@ -143,7 +150,8 @@ interface EmployeeBalance {
   employee_name: string
   status: number
   department_id: number
-  held: number
+  /** Company money that the employee still has: the open loan or petty cash. */
+  open_amount: number
   count: number
 }
 
@@ -155,29 +163,31 @@ function listEmployeeBalances({ ledger }: LoanConfig, fields: RequestFields, boo
        select id as employee_id, fields ->> ${jsonPath(employee, 'real_name')} as employee_name, status, department_id,
          fields ->> ${jsonPath(employee, 'sort_id')} as place,
          (select yuan(total(amount)) from effects
-          where book = @book and ledger = @ledger and party = records.id) as held
+          where book = @book and ledger = @ledger and party = records.id) as open_amount
        from records
        where book = @book and kind = 'employee' and deleted = 0 and instr(words, @keyword) > 0
          and (@status = 0 or status = @status) and (@department = 0 or department_id = @department))
-     where held <> 0 or not @zero order by held desc, place, employee_id limit @size offset @offset`,
+     where open_amount <> 0 or not @hideZero order by open_amount desc, place, employee_id limit @size offset @offset`,
     {
       ledger,
       keyword: toSearchTerm(fields.keyword),
       status: Number(fields.status) || 0,
       department: Number(fields.department_id) || 0,
-      zero: fields.un_show_zero === '1' ? 1 : 0,
+      hideZero: fields.un_show_zero === '1' ? 1 : 0,
       size,
       offset,
     },
   )
-  const names = new Map(book.all(department).map(({ id, department_name }) => [id, department_name]))
+  const departmentNames = new Map(
+    book.all(department).map(({ id, department_name }) => [id, department_name]),
+  )
   return {
-    EmployeeList: employees.map(({ employee_id, employee_name, status, department_id, held }) => ({
+    EmployeeList: employees.map(({ employee_id, employee_name, status, department_id, open_amount }) => ({
       employee_id,
       employee_name,
       status,
-      department_name: names.get(department_id) ?? '',
-      torepaid_amount: formatAmount(held),
+      department_name: departmentNames.get(department_id) ?? '',
+      torepaid_amount: formatAmount(open_amount),
     })),
     RecordCount: employees[0]?.count ?? 0,
   }
@@ -186,25 +196,26 @@ function listEmployeeBalances({ ledger }: LoanConfig, fields: RequestFields, boo
 /** Returns the details of a record. For petty cash used by a bill, they include the bill. */
 function getLoanDetail({ kinds, module }: LoanConfig, id: string | undefined, context: Context) {
   const { book, company, hasRight, requireRight, user } = context
-  const kind = kinds.find((each) => book.find(each, id, true))
-  const record = kind && book.get(kind, id, true)
+  const kind = kinds.find((each) => book.find(each, id, { includeDeleted: true }))
+  const record = kind && book.get(kind, id, { includeDeleted: true })
+  // The creator and the approvers of a record can see it without the right.
   if (!record || !book.isInvolved(record, user.id)) requireRight(`${module}.view`)
   if (!record) refuse('数据不存在或已被删除')
 
-  const creator = company.find(users, record.user_id, true)
   const ownerBill = record.owner_id ? book.find(expenditure, record.owner_id) : undefined
-  const bill = ownerBill && canOpen(context, expenditure, ownerBill) ? ownerBill : undefined
+  const visibleBills = ownerBill && canOpen(context, expenditure, ownerBill) ? [ownerBill] : []
   // A use of petty cash is deleted and restored only with its bill, so it isn't shown as being in the recycle bin.
   const isDeletedUse = kind === pettyCashUse && record.is_recyclebin === 1
   return {
     ...toLoanReply(record),
-    ...(isDeletedUse && { is_recyclebin: 0, status: 2, status_cn: '已删除' }),
+    ...(isDeletedUse && { is_recyclebin: 0, status: auditStatuses.rejected, status_cn: '已删除' }),
     ...createCustomFieldFormatter(book)(record),
     ...approvalTrail(book.approval(kind!, record.id)),
-    user_name: creator?.real_name || creator?.user_name || '',
-    expenditure_list: [bill].flatMap((each) =>
-      each ? [{ ...toReply(expenditure, each), amount: formatAmount(each.money) }] : [],
-    ),
+    user_name: creatorName(company, record),
+    expenditure_list: visibleBills.map((bill) => ({
+      ...toReply(expenditure, bill),
+      amount: formatAmount(bill.money),
+    })),
     action_list: allowedActions(book, kind!, record, hasRight),
   }
 }
@@ -216,10 +227,15 @@ function saveLoan(
   { book }: Context,
 ) {
   const isNew = !(Number(loanId) > 0)
-  const request = isNew && Number(fields.relation_id) > 0 && book.get(fundApply, fields.relation_id)
-  if (request && (request.audit_status !== 3 || request.fund_type !== loan_type)) refuse('该申请未通过审核')
-  const category_id = isNew ? (fields.op_type === '1' ? payoutCategory : repaymentCategory) : undefined
-  const relation_id = request ? request.id : undefined
+  // A new record can pay out what an employee has requested.
+  const fundRequest = isNew && Number(fields.relation_id) > 0 && book.get(fundApply, fields.relation_id)
+  if (fundRequest && (!isApproved(fundRequest) || fundRequest.fund_type !== loan_type))
+    refuse('该申请未通过审核')
+
+  const isPayout = fields.op_type === String(loanDirections.payout)
+  const newCategory = isPayout ? payoutCategory : repaymentCategory
+  const category_id = isNew ? newCategory : undefined
+  const relation_id = fundRequest ? fundRequest.id : undefined
   const saved = book.save(kind, { ...fields, category_id, relation_id }, loanId)
   if (saved.money <= 0) refuse('输入金额不能为0')
   if (!saved.paytype_id) refuse('请选择支付账户')
@@ -240,8 +256,11 @@ export const FinanceService = createActionsForBoth((config) => {
     GetLoanList: actionWithRight(
       [`${module}.show`, `${module}.add`, ...payingRights],
       (fields, { book, hasRight, requireRight }) => {
-        if (!hasRight(`${module}.show`) && !hasRight(`${module}.add`)) {
-          if (loan_type === 1 || !(Number(fields.employee_id) > 0)) requireRight(`${module}.show`)
+        const canSeeRecords = hasRight(`${module}.show`) || hasRight(`${module}.add`)
+        if (!canSeeRecords) {
+          // Users who pay bills get the petty cash balance of one employee, nothing else.
+          const isPettyCashBalance = loan_type === loanTypes.pettyCash && Number(fields.employee_id) > 0
+          if (!isPettyCashBalance) requireRight(`${module}.show`)
           return {
             LoanList: [],
             RecordCount: 0,

@@ -1,3 +1,4 @@
+import { employeeStatuses } from '../../../src/shared/staff'
 import { type Actions, signedInAction, actionWithRight, addOrEditRight, viewAction } from '../../actions'
 import { Book, refuse, sessions } from '../../core'
 import { toQrCodeUrl } from '../../records/masterData/qrCode'
@@ -47,10 +48,11 @@ export const EmployeeService = {
     const { id, department_id, status } = book.save(employee, changes, employeeId)
     if (!department_id) refuse('请选择部门')
     // An employee who has left no longer records attendance. The system does this, not the user, so it needs no permission.
-    if (status === 2) {
+    if (status === employeeStatuses.left) {
       // Older databases may contain enrolled employees who had already left. Their enrolment ends with the last change.
-      const now = previous?.status === 2 ? previous.last_modify_time : book.actor.now
-      removePunchStaff(new Book(db, book.id, { user: { id: 0, name: '' }, now }), id)
+      const leftAt = previous?.status === employeeStatuses.left ? previous.last_modify_time : book.actor.now
+      const systemBook = new Book(db, book.id, { user: { id: 0, name: '' }, now: leftAt })
+      removePunchStaff(systemBook, id)
     }
     if (isNew && password) sessions.setPassword(db, id, sessions.digest(password))
     return { id }

@@ -1,3 +1,5 @@
+import { auditStatuses } from '../../../src/shared/approvals'
+import { payStatuses } from '../../../src/shared/wages'
 import { type Actions, actionWithRight } from '../../actions'
 import {
   type Book,
@@ -11,7 +13,10 @@ import {
 import { commission } from '../../records/deals/commissions'
 import { payroll, piecework, timework } from '../../records/production/wages'
 
-/** Returns a page of wages or commissions with their total, filtered by project, status and date. */
+/**
+ * Returns a page of wages or commissions, filtered by project, status and date, with the total of `amountField`. For payrolls,
+ * `amount_balance` is the amount that isn't paid yet.
+ */
 function listEarnings<S extends Shape>(
   kind: Kind<S>,
   { project_id, keyword, ...fields }: RequestFields,
@@ -22,7 +27,7 @@ function listEarnings<S extends Shape>(
     project_id,
     status: fields.pay_status ?? fields.status,
     // Commissions of a contract are due only after its approval.
-    audit_status: 3,
+    audit_status: auditStatuses.approved,
     date: { from: fields.start_time, to: fields.end_time },
     add_time: { from: fields.start_time1, to: fields.end_time1 },
   }
@@ -46,9 +51,8 @@ export const EmployeeService = {
   GetPayrollDetailList: actionWithRight('payroll_list.show', (fields, { book }) => {
     const { rows, totals } = listEarnings(payroll, fields, book, 'amount_balance')
     const PayrollList = rows.map((row) => {
-      const isPartlyPaid = Number(row.paid_amount) > 0
-      const pay_status_cn = row.status === 2 ? '已发放' : isPartlyPaid ? '部分发放' : '待发放'
-      return { ...row, pay_status_cn }
+      const unpaidText = Number(row.paid_amount) > 0 ? '部分发放' : '待发放'
+      return { ...row, pay_status_cn: row.status === payStatuses.paid ? '已发放' : unpaidText }
     })
     return { PayrollList, ...totals }
   }),

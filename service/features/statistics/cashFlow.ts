@@ -1,3 +1,4 @@
+import { accountFlows } from '../../../src/shared/moneyFlows'
 import { type Actions, type Context, actionWithRight } from '../../actions'
 import {
   type Book,
@@ -9,7 +10,7 @@ import {
   formatAmount,
   formatAmounts,
 } from '../../core'
-import { flowNamesByCode, outgoingFlows } from '../../records/masterData/accounts'
+import { flowNamesByCode, outgoingFlows, earnedOrSpentSql } from '../../records/masterData/accounts'
 import { flowSetting } from '../../records/money/cashFlowSettings'
 import { sumLedgerChanges, toDateRange } from './period'
 
@@ -17,10 +18,10 @@ import { sumLedgerChanges, toDateRange } from './period'
 
 /** Settings that show or hide a flow, with the code of the flow. */
 const flowsBySetting = {
-  show_income: 1,
-  show_expenditure: 2,
-  show_prereceivable: 3,
-  show_prepayable: 4,
+  show_income: accountFlows.income,
+  show_expenditure: accountFlows.expense,
+  show_prereceivable: accountFlows.advanceReceived,
+  show_prepayable: accountFlows.advancePaid,
 } as const
 
 interface FlowRow {
@@ -39,18 +40,18 @@ interface FlowRow {
 function listFlow(fields: RequestFields, { book }: Context) {
   const range = toDateRange(fields)
   const setting = book.getOrCreate(flowSetting)
-  const hidden = Object.entries(flowsBySetting).flatMap(([name, flow]) =>
-    setting[name as keyof typeof flowsBySetting] === 1 ? [] : [flow],
-  )
+  const hiddenFlows = Object.entries(flowsBySetting)
+    .filter(([name]) => setting[name as keyof typeof flowsBySetting] !== 1)
+    .map(([, flow]) => flow)
   const flowSql = `select record, flow, date as day, total(amount) as amount, total(charge) as charge from effects
     where book = @book and ledger = 'account' and date >= @from and date <= @to || '~'
       and flow not in (select value from json_each(@hidden))${visiblePostingsOnly(book)}
     group by record, flow`
-  const values = { from: range.from || '', to: range.to || '9999', hidden: JSON.stringify(hidden) }
+  const values = { from: range.from || '', to: range.to || '9999', hidden: JSON.stringify(hiddenFlows) }
   // A refund of income counts as an expense, and the other way round. Charges are expenses.
   const [sums] = book.query<{ count: number; income: number; expenditure: number }>(
-    `select count(*) as count, yuan(total(amount) filter (where flow < 9 and amount > 0)) as income,
-       yuan(total(charge) - total(amount) filter (where flow < 9 and amount < 0)) as expenditure from (${flowSql})`,
+    `select count(*) as count, yuan(total(amount) filter (where ${earnedOrSpentSql} and amount > 0)) as income,
+       yuan(total(charge) - total(amount) filter (where ${earnedOrSpentSql} and amount < 0)) as expenditure from (${flowSql})`,
     values,
   )
   const { size, offset } = parsePage(fields)
@@ -62,10 +63,9 @@ function listFlow(fields: RequestFields, { book }: Context) {
        cross join records on id = record order by ${order}`,
     { ...values, size, offset },
   )
-  const [receivables, payables] = [
-    sumLedgerChanges(book, 'receivable', range),
-    sumLedgerChanges(book, 'payable', range),
-  ]
+  const receivables = sumLedgerChanges(book, 'receivable', range)
+  const payables = sumLedgerChanges(book, 'payable', range)
+  // Users can choose whether the change of open debts counts as well.
   const income = sums!.income + (setting.show_receivable === 1 ? receivables : 0)
   const expenditure = sums!.expenditure + (setting.show_payable === 1 ? payables : 0)
   return {
@@ -103,14 +103,15 @@ function listDeletedFlow(
   book: Book,
   { flow_type, keyword = '', start_time, end_time, ...page }: RequestFields,
 ) {
-  const kindFlows = [...kinds.values()]
+  // A record has one row for each way in which its kind moves money: two for a transfer.
+  const listedFlows = [...kinds.values()]
     .flatMap(({ name, moneyFlows }) => moneyFlows.map((flow) => ({ name, flow })))
     .filter(({ flow }) => !Number(flow_type) || flow === Number(flow_type))
-  const source = `from json_each(@known) known
-    cross join records on book = @book and kind = known.value ->> 'name' and deleted = 1
+  const source = `from json_each(@listedFlows) listed
+    cross join records on book = @book and kind = listed.value ->> 'name' and deleted = 1
     where date >= @from and date <= @to || '~' and instr(words, @keyword) > 0`
   const values = {
-    known: JSON.stringify(kindFlows),
+    listedFlows: JSON.stringify(listedFlows),
     keyword: toSearchTerm(keyword),
     from: start_time || '',
     to: end_time || '9999',
@@ -119,15 +120,13 @@ function listDeletedFlow(
   const rows = book.query<DeletedRow>(
     `select records.id, flow, date, amount, last_modify_time as deleted_time,
        fields ->> 'payee_name' as payee_name, coalesce(fields ->> 'detail', fields ->> 'remark') as detail
-     from (select records.id as one, known.value ->> 'flow' as flow ${source}
+     from (select records.id as recordId, listed.value ->> 'flow' as flow ${source}
        order by last_modify_time desc, records.id desc, flow desc limit @size offset @offset)
-     cross join records on records.id = one order by last_modify_time desc, records.id desc, flow desc`,
+     cross join records on records.id = recordId order by last_modify_time desc, records.id desc, flow desc`,
     { ...values, size, offset },
   )
-  const [{ count }] = book.query<{ count: number }>(`select count(*) as count ${source}`, values) as [
-    { count: number },
-  ]
-  return { rows, count }
+  const [total] = book.query<{ count: number }>(`select count(*) as count ${source}`, values)
+  return { rows, count: total!.count }
 }
 
 export const FinanceService = {
@@ -136,6 +135,7 @@ export const FinanceService = {
     (fields, context) => {
       if (fields.is_recycle_bin !== '1') return listFlow(fields, context)
       const { rows, count } = listDeletedFlow(context.book, fields)
+      // An expense is stored with a positive amount, but shown with a negative one.
       const withSign = (row: DeletedRow) => ({
         ...row,
         amount: outgoingFlows.includes(row.flow) ? -row.amount : row.amount,

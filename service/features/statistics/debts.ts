@@ -1,4 +1,5 @@
 import { daysInMonth } from '../../../src/shared/calendar'
+import { debtSideCodes } from '../../../src/shared/debts'
 import { type Actions, type Context, actionWithRight } from '../../actions'
 import {
   type Book,
@@ -23,10 +24,10 @@ import { listLedgerSums } from './ledgerSums'
 function sumByCounterparty(ledger: 'receivable' | 'payable', fields: RequestFields, book: Book) {
   const { start_time, end_time, payee_ids } = fields
   const periodCondition = `and item in (select item from effects
-    where book = @book and ledger = @ledger and flow = 0 and date >= @from and date <= @to || '~')`
+    where book = @book and ledger = @ledger and flow = ${debtFlows.owed} and date >= @from and date <= @to || '~')`
   const { rows, all, count } = listLedgerSums(
     book,
-    `select party as of, total(amount) filter (where flow = 0) as owed,
+    `select party as groupKey, total(amount) filter (where flow = ${debtFlows.owed}) as owed,
        total(-amount) filter (where flow = ${debtFlows.paid}) as settled, total(amount) as open,
        total(-amount) filter (where flow = ${debtFlows.writtenOff}) as bad
      from effects where book = @book and ledger = @ledger ${start_time || end_time ? periodCondition : ''}
@@ -55,7 +56,7 @@ function sumByCounterparty(ledger: 'receivable' | 'payable', fields: RequestFiel
 }
 
 function debtTotals(fields: RequestFields, { book }: Context) {
-  if (fields.debt_type === '1') {
+  if (fields.debt_type === String(debtSideCodes.receivable)) {
     const { rows, all, RecordCount } = sumByCounterparty('receivable', fields, book)
     return {
       RecordCount,
@@ -94,38 +95,39 @@ export function subtractMonths(date: string, months: number): string {
   const [year = 0, month = 0, day = 0] = date.split('-').map(Number)
   return toDateText(Date.UTC(year, month - 1 - months, Math.min(day, daysInMonth(year, month - months))))
 }
-/** Months overdue by the codes of the filter: more than the first number, up to the second. */
-const overdueRanges = new Map<string, [number, number?]>([
-  ['1', [0, 1]],
-  ['2', [1, 3]],
-  ['3', [3, 6]],
-  ['4', [6]],
+/** Months overdue by the codes of the filter: more than `above`, up to `upTo`. */
+const overdueRanges = new Map<string, { above: number; upTo?: number }>([
+  ['1', { above: 0, upTo: 1 }],
+  ['2', { above: 1, upTo: 3 }],
+  ['3', { above: 3, upTo: 6 }],
+  ['4', { above: 6 }],
 ])
 
 interface OpenDebt {
   id: number
   due: string
   open: number
+  /** Number of rows on all pages. */
   count: number
 }
 
 /** Lists open debts, the longest overdue first. A debt without a due date is never overdue. */
 function listOpenDebts({ kind }: DebtSide, fields: RequestFields, { book, today }: Context) {
-  const range = overdueRanges.get(fields.overdue_days_type ?? '')
+  const overdueMonths = overdueRanges.get(fields.overdue_days_type ?? '')
   const { size, offset } = parsePage(fields)
   const rows = book.query<OpenDebt>(
     `select id, due, open, count(*) over () as count from
        (select id, due, ${ledgerFieldSql(kind, 'amount_balance', book)} as open from records
         where book = @book and kind = @kind and deleted = 0
           ${fields.keyword?.trim() ? 'and instr(words, @keyword) > 0' : ''} and (@category = 0 or category_id = @category))
-     where open > 0 and due < @before and due >= @from ${range ? "and due <> ''" : ''}
+     where open > 0 and due < @before and due >= @from ${overdueMonths ? "and due <> ''" : ''}
      order by due = '', due, id limit @size offset @offset`,
     {
       kind: kind.name,
       keyword: toSearchTerm(fields.keyword),
       category: Number(fields.category_id) || 0,
-      before: range ? subtractMonths(today, range[0]) : '~',
-      from: range?.[1] ? subtractMonths(today, range[1]) : '',
+      before: overdueMonths ? subtractMonths(today, overdueMonths.above) : '~', // '~' sorts after all days
+      from: overdueMonths?.upTo ? subtractMonths(today, overdueMonths.upTo) : '',
       size,
       offset,
     },
@@ -134,13 +136,14 @@ function listOpenDebts({ kind }: DebtSide, fields: RequestFields, { book, today 
     RecordCount: rows[0]?.count ?? 0,
     rows: rows.map(({ id, due, open }) => {
       const { payee_name, category_name, amount, remark } = book.get(kind, id)
-      const days = due ? (Date.parse(today) - Date.parse(due.slice(0, 10))) / 86_400_000 : 0
+      const millisecondsPerDay = 86_400_000
+      const daysSinceDue = due ? (Date.parse(today) - Date.parse(due.slice(0, 10))) / millisecondsPerDay : 0
       return {
         id,
         payee_name,
         category_name,
         account_period: due,
-        overdue_days: Math.max(0, days),
+        overdue_days: Math.max(0, daysSinceDue),
         amount: formatAmount(amount),
         amount_balance: formatAmount(open),
         remark,

@@ -1,4 +1,9 @@
 import { daysInMonth } from '../../../src/shared/calendar'
+import { auditStatuses } from '../../../src/shared/approvals'
+import { pseudoAccountIds } from '../../../src/shared/accounts'
+import { reportPeriods } from '../../../src/shared/reports'
+import { balanceFlows } from '../../../src/shared/memberFlows'
+import { profitBases } from '../../records/money/profitTerms'
 import { type Actions, type Context, actionWithRight } from '../../actions'
 import {
   type Book,
@@ -19,18 +24,21 @@ import { parseCategoryIds } from './profit'
 // Service actions for reports of a day, a month, a year or any range: income, expenses, debts, advances, and turnover. Debts
 // and advances count with the changes of their ledgers in that time, so that no money counts twice.
 
-const units = { 1: 'day', 2: 'month', 3: 'year' } as const
+const units = {
+  [reportPeriods.day]: 'day',
+  [reportPeriods.month]: 'month',
+  [reportPeriods.year]: 'year',
+} as const
 type Unit = keyof typeof units
 
 /** Completes a date such as 2024 or 2024-2 with its first or its last day. */
-function completeDate(date: string, isEnd: boolean): string {
-  const [year = '', month, day] = date.split('-')
+function completeDate(date: string, completion: 'firstDay' | 'lastDay'): string {
+  const isEnd = completion === 'lastDay'
+  const [year = '', givenMonth, givenDay] = date.split('-')
   if (!year) return ''
-  const parts = [
-    month ?? (isEnd ? 12 : 1),
-    day ?? (isEnd ? daysInMonth(Number(year), Number(month ?? 12)) : 1),
-  ]
-  return [year, ...parts.map((part) => String(part).padStart(2, '0'))].join('-')
+  const month = givenMonth ?? (isEnd ? 12 : 1)
+  const day = givenDay ?? (isEnd ? daysInMonth(Number(year), Number(month)) : 1)
+  return [year, ...[month, day].map((part) => String(part).padStart(2, '0'))].join('-')
 }
 
 /**
@@ -38,24 +46,32 @@ function completeDate(date: string, isEnd: boolean): string {
  * whole. An empty field sets no limit.
  */
 export const toDateRange = ({ start_time = '', end_time = '' }: RequestFields): Range => ({
-  from: completeDate(start_time, false),
-  to: completeDate(end_time, true),
+  from: completeDate(start_time, 'firstDay'),
+  to: completeDate(end_time, 'lastDay'),
 })
 
 /** Returns the whole day, month or year that contains `start_time`. */
 function wholePeriod({ start_time = '' }: RequestFields, unit: Unit): Range {
-  const period = start_time.split('-', 4 - unit).join('-')
+  const period = start_time.split('-', datePartCounts[unit]).join('-')
   return toDateRange({ start_time: period, end_time: period })
 }
+/** How many parts of a date such as 2024-02-28 tell a day, a month or a year. */
+const datePartCounts = { [reportPeriods.day]: 3, [reportPeriods.month]: 2, [reportPeriods.year]: 1 }
 
 const total = <Row extends object>(rows: Row[], column: keyof Row & string) =>
   round(rows.reduce((sum, row) => sum + Number(row[column]), 0))
 
 /** Converts sums to rows of the reply. The sum without a record comes last, under the name `unnamed`. */
-const toNamedAmounts = (rows: { of: string | number; name: string; money: number }[], unnamed: string) =>
+const toNamedAmounts = (
+  rows: { groupKey: string | number; name: string; money: number }[],
+  unnamed: string,
+) =>
   rows
-    .toSorted((a, b) => Number(!a.of) - Number(!b.of))
-    .map(({ of, name, money }) => ({ category_name: of ? name : unnamed, amount: formatAmount(money) }))
+    .toSorted((a, b) => Number(!a.groupKey) - Number(!b.groupKey))
+    .map(({ groupKey, name, money }) => ({
+      category_name: groupKey ? name : unnamed,
+      amount: formatAmount(money),
+    }))
 
 /**
  * Returns how much a ledger, such as 'prereceivable', has changed in a range of days. The change is in yuan, and negative
@@ -95,15 +111,16 @@ type BillTotals = ReturnType<typeof sumBills>
 
 /** Sums the income or the expenses that match `where`: in total, and by category, handler and custom field. */
 function sumBills(book: Book, kind: BillKind, where: object) {
-  const sumsBy = (grouping: Grouping) => book.sumsBy(kind, grouping, { where }, 'money', 'charge_amount')
-  const byCategory = sumsBy('category_id')
+  const sumApprovedBy = (grouping: Grouping) =>
+    book.sumApprovedBy(kind, grouping, { where }, 'money', 'charge_amount')
+  const byCategory = sumApprovedBy('category_id')
   return {
-    sumsBy,
+    sumApprovedBy,
     money: total(byCategory, 'money'),
-    charge: total(byCategory, 'charge_amount'),
+    handlingCharges: total(byCategory, 'charge_amount'),
     categories: toNamedAmounts(byCategory, '未分类'),
-    sponsors: toNamedAmounts(sumsBy('sponsor_id'), '未填写'),
-    numbers: sumCustomFields(book, kind, { where: { ...where, audit_status: 3 } }),
+    sponsors: toNamedAmounts(sumApprovedBy('sponsor_id'), '未填写'),
+    customFields: sumCustomFields(book, kind, { where: { ...where, audit_status: auditStatuses.approved } }),
   }
 }
 
@@ -111,25 +128,27 @@ function sumBills(book: Book, kind: BillKind, where: object) {
 function joinTotals(received: BillTotals, spent: BillTotals, grouping: Grouping) {
   const rows = new Map<
     number | string,
-    { of: number | string; name: string; income: number; expenditure: number }
+    { groupKey: number | string; name: string; income: number; expenditure: number }
   >()
   for (const [side, bills] of Object.entries({ income: received, expenditure: spent }))
-    for (const { of, name, money } of bills.sumsBy(grouping))
-      rows.set(of, { ...(rows.get(of) ?? { of, name, income: 0, expenditure: 0 }), [side]: money })
+    for (const { groupKey, name, money } of bills.sumApprovedBy(grouping)) {
+      const row = rows.get(groupKey) ?? { groupKey, name, income: 0, expenditure: 0 }
+      rows.set(groupKey, { ...row, [side]: money })
+    }
   return [...rows.values()]
 }
 
 function periodReport(fields: RequestFields, { book }: Context) {
-  const unit = (Number(fields.stat_type) in units ? Number(fields.stat_type) : 1) as Unit
+  const unit = (Number(fields.stat_type) in units ? Number(fields.stat_type) : reportPeriods.day) as Unit
   // The report of a period sends a day in it and the handler 0. Other reports send a range, with a handler or without the
   // field.
   const isPeriod = fields.sponsor_id === '0' && fields.start_time === fields.end_time
   const date = isPeriod ? wholePeriod(fields, unit) : toDateRange(fields)
-  const categories = (type: string, ids = '') => (ids ? parseCategoryIds(book, type, ids, 1) : undefined)
-  const [incomeCategories, expenseCategories] = [
-    categories('incometype', fields.incometype_ids),
-    categories('expendituretype', fields.expendituretype_ids),
-  ]
+  // Undefined stands for all categories.
+  const parseCategories = (type: string, ids = '') =>
+    ids ? parseCategoryIds(book, type, ids, { ignoresDisabled: true }) : undefined
+  const incomeCategories = parseCategories('incometype', fields.incometype_ids)
+  const expenseCategories = parseCategories('expendituretype', fields.expendituretype_ids)
   const filters = {
     sponsor_id: Number(fields.sponsor_id) || undefined,
     project_id: Number(fields.project_id) || undefined,
@@ -141,12 +160,12 @@ function periodReport(fields: RequestFields, { book }: Context) {
     TotalSum_Income: formatAmount(received.money),
     TotalSum_Expenditure: formatAmount(spent.money),
     TotalSum_Profit: formatAmount(received.money - spent.money),
-    IncomeChargeAmount: formatAmount(received.charge),
-    ExpenditureChargeAmount: formatAmount(spent.charge),
+    IncomeChargeAmount: formatAmount(received.handlingCharges),
+    ExpenditureChargeAmount: formatAmount(spent.handlingCharges),
     StatisticList: joinTotals(received, spent, units[unit])
-      .toSorted((a, b) => (a.of < b.of ? -1 : 1))
-      .map(({ of, income, expenditure }) => ({
-        date: of,
+      .toSorted((a, b) => (a.groupKey < b.groupKey ? -1 : 1))
+      .map(({ groupKey, income, expenditure }) => ({
+        date: groupKey,
         income: formatAmount(income),
         expenditure: formatAmount(expenditure),
         profit: formatAmount(income - expenditure),
@@ -155,8 +174,8 @@ function periodReport(fields: RequestFields, { book }: Context) {
     ExpenditureTypeStatisticList: spent.categories,
     IncomeSponsorStatisticList: received.sponsors,
     ExpenditureSponsorStatisticList: spent.sponsors,
-    ...(received.numbers.length && { IncomeNumberStatisticList: received.numbers }),
-    ...(spent.numbers.length && { ExpenditureNumberStatisticList: spent.numbers }),
+    ...(received.customFields.length && { IncomeNumberStatisticList: received.customFields }),
+    ...(spent.customFields.length && { ExpenditureNumberStatisticList: spent.customFields }),
     // The other figures can't be filtered: debts and advances have neither handlers nor these categories.
     ...(isUnfiltered && otherFigures(book, date, received, spent)),
   }
@@ -169,15 +188,16 @@ function otherFigures(book: Book, date: Range, received: BillTotals, spent: Bill
   const advancesReceived = changesByCounterparty(book, 'prereceivable', date)
   const advancesPaid = changesByCounterparty(book, 'prepayable', date)
   const kinds = ['prereceivable', 'prepayable', 'investment', 'dividend', 'transfer']
+  // The charge of a transfer belongs to the account that pays it. The user may see only the other account.
   const charges = book.query<{ kind: string; charge: number }>(
     `select kind, total(charge_amount) as charge from records
-     where book = @book and kind in (select value from json_each(@kinds)) and deleted = 0 and audit_status = 3
+     where book = @book and kind in (select value from json_each(@kinds)) and deleted = 0 and audit_status = ${auditStatuses.approved}
        and date >= @from and date <= @to || '~'
        and (kind <> 'transfer' or paytype_id in (select id from records where kind = 'account')) group by kind`,
     { kinds: JSON.stringify(kinds), from: date.from || '', to: date.to || '9999' },
   )
-  const chargeOf = (name: string) => charges.find(({ kind }) => kind === name)?.charge ?? 0
-  const totalCharge = received.charge + spent.charge + total(charges, 'charge')
+  const chargeOf = (kindName: string) => charges.find(({ kind }) => kind === kindName)?.charge ?? 0
+  const totalCharge = received.handlingCharges + spent.handlingCharges + total(charges, 'charge')
   return {
     ...formatAmounts({
       Profit: received.money + receivables.sum - spent.money - payables.sum - totalCharge,
@@ -198,9 +218,11 @@ function otherFigures(book: Book, date: Range, received: BillTotals, spent: Bill
     PayableStatisticList: payables.list,
     PreRecevableStatisticList: advancesReceived.list,
     PrePayableStatisticList: advancesPaid.list,
+    // The counterparties with the highest amounts come first, bills without a counterparty last.
     PayeeIncomeExpenditureList: joinTotals(received, spent, 'payee_id')
       .toSorted(
-        (a, b) => Number(!a.of) - Number(!b.of) || b.income + b.expenditure - a.income - a.expenditure,
+        (a, b) =>
+          Number(!a.groupKey) - Number(!b.groupKey) || b.income + b.expenditure - a.income - a.expenditure,
       )
       .map(({ name, income, expenditure }) => ({
         name: name || '未填写',
@@ -212,7 +234,7 @@ function otherFigures(book: Book, date: Range, received: BillTotals, spent: Bill
 
 /** Names shown instead of an account, by the negative or missing account id. */
 const pseudoAccountNames = new Map([
-  [-1, '预收款抵扣'],
+  [pseudoAccountIds.advanceReceived, '预收款抵扣'],
   [0, '未填写'],
 ])
 
@@ -220,48 +242,53 @@ const pseudoAccountNames = new Map([
 function turnoverReport(fields: RequestFields, { book }: Context) {
   const { start_time, end_time } = fields
   const date = { from: start_time, to: end_time }
-  const criteria: ProfitCriteria = { basis: 1, start_time, end_time, figures: ['total_income'] }
-  const listSums = (by: 'category_id' | 'paytype_id', unnamed: (of: number) => string) => {
-    const sums = sumFigures(book, criteria, by).toSorted(
-      (a, b) => Number(a.of <= 0) - Number(b.of <= 0) || b.amount - a.amount,
+  const criteria: ProfitCriteria = {
+    basis: profitBases.deal,
+    start_time,
+    end_time,
+    figures: ['total_income'],
+  }
+  const listSums = (grouping: 'category_id' | 'paytype_id', unnamed: (groupKey: number) => string) => {
+    // The highest amounts come first, those without a category or real account last.
+    const sums = sumFigures(book, criteria, grouping).toSorted(
+      (a, b) => Number(a.groupKey <= 0) - Number(b.groupKey <= 0) || b.amount - a.amount,
     )
     const names = recordNames(
       book,
-      sums.map(({ of }) => of),
+      sums.map(({ groupKey }) => groupKey),
     )
-    return sums.map(({ of, amount, settled }) => ({
-      category_name: names.get(of) || unnamed(of),
+    return sums.map(({ groupKey, amount, settled }) => ({
+      category_name: names.get(groupKey) || unnamed(groupKey),
       amount: formatAmount(amount),
       settled,
     }))
   }
   const byCategory = listSums('category_id', () => '未分类')
-  const cash = total(byCategory, 'amount')
-  const receivables = book.sumsBy(receivable, 'payee_id', { where: { date } }, 'amount')
-  const approvedBills = { where: { date, audit_status: 3 } }
-  const numbers = {
-    income: sumCustomFields(book, income, approvedBills),
-    receivable: sumCustomFields(book, receivable, approvedBills),
-  }
+  const receivedForSales = total(byCategory, 'amount')
+  const receivables = book.sumApprovedBy(receivable, 'payee_id', { where: { date } }, 'amount')
+  const receivablesTotal = total(receivables, 'amount')
+  const approvedOnly = { where: { date, audit_status: auditStatuses.approved } }
+  const incomeCustomFields = sumCustomFields(book, income, approvedOnly)
+  const receivableCustomFields = sumCustomFields(book, receivable, approvedOnly)
   const toAmountRow = ({ category_name, amount }: (typeof byCategory)[number]) => ({ category_name, amount })
   const isNotZero = ({ amount }: { amount: string }) => Number(amount) !== 0
   return {
-    Total_Turnover: formatAmount(cash + total(receivables, 'amount')),
-    Total_Income: formatAmount(cash),
-    Total_ChargeAmount: formatAmount(book.totals(income, approvedBills, 'charge_amount').charge_amount),
-    Total_Receivable: formatAmount(total(receivables, 'amount')),
+    Total_Turnover: formatAmount(receivedForSales + receivablesTotal),
+    Total_Income: formatAmount(receivedForSales),
+    Total_ChargeAmount: formatAmount(book.totals(income, approvedOnly, 'charge_amount').charge_amount),
+    Total_Receivable: formatAmount(receivablesTotal),
     card_consume_amount: formatAmount(sumCardPayments(book, date)),
-    received_amount: formatAmount(-total(byCategory, 'settled')),
+    received_amount: formatAmount(-total(byCategory, 'settled')), // money that has settled debts
     prereceivable_amount: formatAmount(sumLedgerChanges(book, 'prereceivable', date)),
-    PayTypeStatisticList: listSums('paytype_id', (of) => pseudoAccountNames.get(of) ?? '')
+    PayTypeStatisticList: listSums('paytype_id', (groupKey) => pseudoAccountNames.get(groupKey) ?? '')
       .filter(isNotZero)
       .map(toAmountRow),
     IncomeTypeStatisticList: byCategory.filter(isNotZero).map(toAmountRow),
     ReceivableStatisticList: receivables
       .filter(({ amount }) => amount)
       .map(({ name, amount }) => ({ payee_name: name || '未填写', receivable_amount: formatAmount(amount) })),
-    ...(numbers.income.length && { IncomeNumberStatisticList: numbers.income }),
-    ...(numbers.receivable.length && { ReceivableNumberStatisticList: numbers.receivable }),
+    ...(incomeCustomFields.length && { IncomeNumberStatisticList: incomeCustomFields }),
+    ...(receivableCustomFields.length && { ReceivableNumberStatisticList: receivableCustomFields }),
   }
 }
 
@@ -269,7 +296,7 @@ function turnoverReport(fields: RequestFields, { book }: Context) {
 const sumCardPayments = (book: Book, { from, to }: Range): number =>
   book.query<{ amount: number }>(
     `select yuan(total(-amount)) as amount from effects
-     where book = @book and ledger = 'memberBalance' and flow = 2 and date >= @from and date <= @to || '~'${visiblePostingsOnly(book)}`,
+     where book = @book and ledger = 'memberBalance' and flow = ${balanceFlows.spent} and date >= @from and date <= @to || '~'${visiblePostingsOnly(book)}`,
     { from: from || '', to: to || '9999' },
   )[0]!.amount
 

@@ -1,3 +1,5 @@
+import { categoryStatuses } from '../../../src/shared/categoryTypes'
+import { profitModes } from '../../../src/shared/profit'
 import { type Actions, type Context, actionWithRight } from '../../actions'
 import { type Book, type RequestFields, round, parsePage, formatAmount } from '../../core'
 import { recordNames } from '../../core/links'
@@ -15,6 +17,7 @@ import {
   type CategorizedKind,
   categorizedKinds,
   profitSigns,
+  profitBases,
 } from '../../records/money/profitTerms'
 
 // Service actions for the company's profit: in total, by category, by project and by department. On the accrual basis, deals
@@ -41,38 +44,46 @@ const optionalFigures: Record<string, ProfitFigure> = {
 /**
  * Converts a request field with category ids to numbers. Returns undefined if the field selects all categories.
  * - `ids`: ids separated by commas, or "-1" for all categories. Don't pass an empty text.
- * - A list that contains every top-level category also selects all. With `status` 1, disabled categories may be missing.
+ * - A list that contains every top-level category also selects all. With `ignoresDisabled`, disabled categories may be
+ *   missing.
  */
 export function parseCategoryIds(
   book: Book,
   category_type: string,
   ids: string,
-  status?: number,
+  { ignoresDisabled = false } = {},
 ): number[] | undefined {
   if (ids === '-1') return
-  const requested = ids.split(',').map(Number)
-  const available = book.ids(category, { where: { category_type, parent_id: 0, status } })
-  return available.every((id) => requested.includes(id)) ? undefined : requested
+  const requestedIds = ids.split(',').map(Number)
+  const status = ignoresDisabled ? categoryStatuses.shown : undefined
+  const topLevelIds = book.ids(category, { where: { category_type, parent_id: 0, status } })
+  const selectsAll = topLevelIds.every((id) => requestedIds.includes(id))
+  return selectsAll ? undefined : requestedIds
 }
 
-const isCashBasis = ({ profit_statistics_mode }: RequestFields) => profit_statistics_mode === '2'
+const isCashBasis = ({ profit_statistics_mode }: RequestFields) =>
+  profit_statistics_mode === String(profitModes.cash)
 
 function profitCriteria(fields: RequestFields, book: Book): ProfitCriteria {
-  const excluded = Object.entries(optionalFigures).flatMap(([name, figure]) =>
-    Number(fields[name]) === 1 ? [] : [figure],
-  )
+  const excludedFigures = Object.entries(optionalFigures)
+    .filter(([field]) => Number(fields[field]) !== 1)
+    .map(([, figure]) => figure)
   return {
-    basis: isCashBasis(fields) ? 3 : 1,
+    basis: isCashBasis(fields) ? profitBases.cash : profitBases.deal,
     start_time: fields.start_time,
     end_time: fields.end_time,
     payee_id: fields.payee_id,
     project: Number(fields.project_id) || undefined,
     includesOtherStockMovements: true,
-    figures: (Object.keys(profitSigns) as ProfitFigure[]).filter((figure) => !excluded.includes(figure)),
+    figures: (Object.keys(profitSigns) as ProfitFigure[]).filter(
+      (figure) => !excludedFigures.includes(figure),
+    ),
     categories: Object.fromEntries(
       categorizedKinds.map((kind) => {
-        const ids = fields[categoryFilters[kind].field]
-        return [kind, ids ? parseCategoryIds(book, categoryFilters[kind].type, ids) : []]
+        const { field, type } = categoryFilters[kind]
+        const ids = fields[field]
+        // An empty list leaves out the kind, undefined includes all of its categories.
+        return [kind, ids ? parseCategoryIds(book, type, ids) : []]
       }),
     ),
   }
@@ -85,13 +96,17 @@ function profitByCategory(fields: RequestFields, { book }: Context) {
   const sums = sumFigures(book, profitCriteria(fields, book), 'category_id')
   const names = recordNames(
     book,
-    sums.map(({ of }) => of),
+    sums.map(({ groupKey }) => groupKey),
   )
+  /** Lists the amounts of a figure by category, the highest first. The amount without a category is last. */
   const list = (figure: ProfitFigure) =>
     sums
       .filter((sum) => sum.figure === figure && round(sum.amount))
-      .toSorted((a, b) => Number(!a.of) - Number(!b.of) || b.amount - a.amount)
-      .map(({ of, amount }) => ({ category_name: names.get(of) || '未分类', amount: formatAmount(amount) }))
+      .toSorted((a, b) => Number(!a.groupKey) - Number(!b.groupKey) || b.amount - a.amount)
+      .map(({ groupKey, amount }) => ({
+        category_name: names.get(groupKey) || '未分类',
+        amount: formatAmount(amount),
+      }))
   const total = (figure: ProfitFigure, part: 'amount' | 'settled' = 'amount') =>
     round(sums.reduce((sum, row) => sum + (row.figure === figure ? row[part] : 0), 0))
   const figures = Object.fromEntries(
@@ -126,7 +141,7 @@ function profitByCategory(fields: RequestFields, { book }: Context) {
 }
 
 interface ProfitRow {
-  of: number
+  groupKey: number
   name: string
   figures: ProfitFigures
   profit: number
@@ -144,19 +159,26 @@ function profitRows(
 ): ProfitRow[] {
   const figuresById = calculateFiguresByGroup(book, profitCriteria(fields, book), grouping)
   const names = recordNames(book, [...figuresById.keys()])
-  return [...figuresById]
-    .map(([of, sums]) => {
-      const figures = Object.fromEntries(
-        Object.entries(sums).map(([figure, sum]) => [figure, round(sum)]),
-      ) as ProfitFigures
-      return { of, name: names.get(of) || unnamed, figures, profit: round(calculateProfit(figures)) }
-    })
+  const rows = [...figuresById].map(([groupKey, exactFigures]) => {
+    const figures = Object.fromEntries(
+      Object.entries(exactFigures).map(([figure, sum]) => [figure, round(sum)]),
+    ) as ProfitFigures
+    return {
+      groupKey,
+      name: names.get(groupKey) || unnamed,
+      figures,
+      profit: round(calculateProfit(figures)),
+    }
+  })
+  return rows
     .filter(({ figures }) => Object.values(figures).some(Boolean))
-    .toSorted((a, b) => Number(!a.of) - Number(!b.of) || b.profit - a.profit || a.of - b.of)
+    .toSorted(
+      (a, b) => Number(!a.groupKey) - Number(!b.groupKey) || b.profit - a.profit || a.groupKey - b.groupKey,
+    )
 }
-const totalProfit = (entries: ProfitRow[]) =>
-  formatAmount(entries.reduce((sum, { profit }) => sum + profit, 0))
+const totalProfit = (rows: ProfitRow[]) => formatAmount(rows.reduce((sum, { profit }) => sum + profit, 0))
 
+/** Returns the amounts that both reports contain. Their fields are numbered. */
 const amountFields = ({ figures, profit }: ProfitRow) => ({
   profit: formatAmount(profit),
   amount_1: formatAmount(figures.total_income),
@@ -172,32 +194,32 @@ const amountFields = ({ figures, profit }: ProfitRow) => ({
 })
 
 function profitByProject(fields: RequestFields, { book }: Context) {
-  const entries = profitRows('project_id', '未关联项目', fields, book)
+  const rows = profitRows('project_id', '未关联项目', fields, book)
   const { size, offset } = parsePage(fields)
-  const page = entries.slice(offset, offset + size)
+  const rowsOnPage = rows.slice(offset, offset + size)
   return {
-    recordCount: entries.length,
-    total_profit: totalProfit(page),
-    data_list: page.map((entry) => ({
-      project_name: entry.name,
-      ...amountFields(entry),
-      amount_13: formatAmount(entry.figures.receivable_bad_amount),
-      amount_14: formatAmount(entry.figures.payable_bad_amount),
-      amount_15: formatAmount(entry.figures.total_payroll_peicework),
-      amount_16: formatAmount(entry.figures.total_payroll_timework),
+    recordCount: rows.length,
+    total_profit: totalProfit(rowsOnPage), // the app adds up the pages that it has loaded
+    data_list: rowsOnPage.map((row) => ({
+      project_name: row.name,
+      ...amountFields(row),
+      amount_13: formatAmount(row.figures.receivable_bad_amount),
+      amount_14: formatAmount(row.figures.payable_bad_amount),
+      amount_15: formatAmount(row.figures.total_payroll_peicework),
+      amount_16: formatAmount(row.figures.total_payroll_timework),
     })),
   }
 }
 
 function profitByDepartment(fields: RequestFields, { book }: Context) {
-  const entries = profitRows('department_id', '未关联部门', fields, book)
+  const rows = profitRows('department_id', '未关联部门', fields, book)
   return {
-    total_profit: totalProfit(entries),
-    data_list: entries.map((entry) => {
-      const { figures } = entry
+    total_profit: totalProfit(rows),
+    data_list: rows.map((row) => {
+      const { figures } = row
       return {
-        department_name: entry.name,
-        ...amountFields(entry),
+        department_name: row.name,
+        ...amountFields(row),
         // This report has no fields for bad debts, piecework and timework. They are included in debts and payroll.
         amount_3: formatAmount(figures.total_receivable - figures.receivable_bad_amount),
         amount_4: formatAmount(figures.total_payable - figures.payable_bad_amount),

@@ -1,9 +1,9 @@
+import { stockFlows } from '../../../src/shared/stock'
 import { type Actions, type Context, actionWithRight } from '../../actions'
 import { type Book, type RequestFields, toSearchTerm, formatAmount } from '../../core'
 import { categorySubtreeIds } from '../../records/goods/productCategories'
 import { product } from '../../records/goods/products'
 import { priceVisibility } from '../../records/goods/productReply'
-import { stockFlows } from '../../records/goods/stockLedger'
 import { costPriceSource, costPriceSql } from '../../records/goods/costPrices'
 import { listLedgerSums } from './ledgerSums'
 
@@ -20,9 +20,10 @@ const transferFlows = [stockFlows.transferIn, stockFlows.transferOut].join()
 const priceSql = (book: Book) => `case when move.kind in ('stockStep', 'taskMove') then 0
   else ${costPriceSql('goods.id', "iif(move.kind = 'product', '', moved.day)", costPriceSource(book))} end`
 
-/** Sums stock movements by product. `sign` 1 is for goods that came in, -1 for those that went out. */
-function sumStockMovements(sign: 1 | -1, fields: RequestFields, context: Context) {
+/** Sums the movements of goods that came into stock, or of those that went out, by product. */
+function sumStockMovements(direction: 'in' | 'out', fields: RequestFields, context: Context) {
   const { book } = context
+  const sign = direction === 'in' ? 1 : -1
   const warehouse = Number(fields.warehouse_id) > 0 ? Number(fields.warehouse_id) : 0
   const categories = categorySubtreeIds(book, fields.category_id)
   const movements = `from effects e where book = @book and ledger = 'stock' and date >= @from and date <= @to || '~'
@@ -33,9 +34,10 @@ function sumStockMovements(sign: 1 | -1, fields: RequestFields, context: Context
             and (r.owner_id = 0 or exists (select 1 from records where id = r.owner_id)))`
         : ''
     }`
+  // Movements with an amount in the ledger are summed by product, the others are valued one by one.
   const { rows, all, count } = listLedgerSums(
     book,
-    `select item as of, total(quantity) as quantity, total(worth) as worth
+    `select item as groupKey, total(quantity) as quantity, total(worth) as worth
      from (
        select item, total(${sign} * quantity) as quantity, total(${sign} * amount) as worth
          ${movements} and amount <> 0 group by item
@@ -63,26 +65,28 @@ function sumStockMovements(sign: 1 | -1, fields: RequestFields, context: Context
     },
   )
   // Amounts are empty without the right to see purchase prices.
-  const money = (sum: number) => (priceVisibility(context).purchase ? formatAmount(sum) : '')
+  const formatIfVisible = (sum: number) => (priceVisibility(context).purchase ? formatAmount(sum) : '')
   return {
-    totals: { RecordCount: count, total_price: money(all.worth), total_quantity: all.quantity },
-    rows: rows.map(({ of, quantity, worth }) => {
-      const { product_name, spec, unit } = book.unrestricted.get(product, of, true)
-      return { product_name, spec, unit, quantity, cost_price: money(worth) }
+    totals: { RecordCount: count, total_price: formatIfVisible(all.worth), total_quantity: all.quantity },
+    rows: rows.map(({ groupKey: productId, quantity, worth }) => {
+      const { product_name, spec, unit } = book.withHiddenRecords.get(product, productId, {
+        includeDeleted: true,
+      })
+      return { product_name, spec, unit, quantity, cost_price: formatIfVisible(worth) }
     }),
   }
 }
 
 export const StockService = {
   InboundSummary: actionWithRight('stock_statistics_inbound.show', (fields, context) => {
-    const { rows, totals } = sumStockMovements(1, fields, context)
+    const { rows, totals } = sumStockMovements('in', fields, context)
     return {
       ...totals,
       InboundSummaryList: rows.map(({ quantity, ...row }) => ({ ...row, inbound_count: quantity })),
     }
   }),
   OutboundSummary: actionWithRight('stock_statistics_outbound.show', (fields, context) => {
-    const { rows, totals } = sumStockMovements(-1, fields, context)
+    const { rows, totals } = sumStockMovements('out', fields, context)
     return {
       ...totals,
       OutboundSummaryList: rows.map(({ quantity, ...row }) => ({ ...row, outbound_count: quantity })),

@@ -1,9 +1,11 @@
 import type { DocumentSide } from '../../../src/shared/documentTotals'
+import { auditStatuses } from '../../../src/shared/approvals'
+import { documentTypes, orderStatuses } from '../../../src/shared/documents'
 import { type Actions, type Context, actionWithRight } from '../../actions'
 import { type Book, type RequestFields, parsePage, formatAmount, formatAmounts } from '../../core'
-import { orderStatuses, sales, tradeFlows } from '../../records/deals/documents'
+import { sales, tradeFlows } from '../../records/deals/documents'
 import { netLineAmounts } from '../../records/goods/lineAmounts'
-import { type TradeSide, parseOpType, tradeSides } from '../../records/deals/tradeSides'
+import { type TradeSide, parseDocumentType, tradeSides } from '../../records/deals/tradeSides'
 import { categorySubtreeIds } from '../../records/goods/productCategories'
 import { quantityInBaseUnit } from '../../records/goods/goodsLines'
 import { product } from '../../records/goods/products'
@@ -13,7 +15,7 @@ import { listLedgerSums } from './ledgerSums'
 // in base units, amounts without tax and without the discount on the document, costs as on the day when the document was
 // closed.
 
-const { 1: sold, 2: returned } = tradeFlows.sales
+const { [documentTypes.order]: sold, [documentTypes.return]: returned } = tradeFlows.sales
 /** SQL for the total of a column. Returns are subtracted. */
 const netTotalSql = (column: 'amount' | 'charge' | 'quantity') =>
   `total(iif(flow = ${returned.closed}, -${column}, ${column}))`
@@ -41,9 +43,15 @@ function grossProfit(fields: RequestFields, { book }: Context) {
   const payee_project_id = positiveId(fields.payee_project_id)
   const payee_id = positiveId(fields.payee_id)
   const date = { from: fields.start_time, to: fields.end_time }
-  const where = { order_status: orderStatuses.closed, audit_status: 3, date, payee_id, payee_project_id }
+  const where = {
+    order_status: orderStatuses.closed,
+    audit_status: auditStatuses.approved,
+    date,
+    payee_id,
+    payee_project_id,
+  }
   const { rows, count } = book.list(sales, { where, order: '-date', page: fields })
-  const [all] = book.query<SaleTotals>(
+  const [totals] = book.query<SaleTotals>(
     `select ${saleTotalsSql} from effects where ${closedSales} ${payee_id ? 'and party = @payee' : ''}
        ${payee_project_id ? 'and exists (select 1 from records where id = record and payee_project_id = @unit)' : ''}`,
     { ...rangeValues(fields), payee: payee_id ?? 0, unit: payee_project_id ?? 0 },
@@ -56,11 +64,11 @@ function grossProfit(fields: RequestFields, { book }: Context) {
   const noTotals = { quantity: 0, amount: 0, cost: 0 }
   return {
     RecordCount: count,
-    total_quantity: all!.quantity,
+    total_quantity: totals!.quantity,
     ...formatAmounts({
-      total_amount: all!.amount,
-      total_cost: all!.cost,
-      total_profit: all!.amount - all!.cost,
+      total_amount: totals!.amount,
+      total_cost: totals!.cost,
+      total_profit: totals!.amount - totals!.cost,
     }),
     SalesGrossProfitList: rows.map(({ id, payee_name, order_no, date }) => {
       const { quantity, amount, cost } = totalsOfSales.find(({ record }) => record === id) ?? noTotals
@@ -86,10 +94,10 @@ const sums = Object.keys(measures)
   .join(', ')
 /** SQL queries of the rankings by counterparty, product and employee. */
 const rankings = {
-  party: `select party as of, ${sums} from effects where ${closedSales} group by party`,
-  item: `select item as of, ${sums} from effects where ${closedSalesIn('trade')}
+  party: `select party as groupKey, ${sums} from effects where ${closedSales} group by party`,
+  item: `select item as groupKey, ${sums} from effects where ${closedSalesIn('trade')}
     and (@items is null or item in (select value from json_each(@items))) group by item`,
-  employee: `select item as of, ${sums} from effects where ${closedSales} group by item`,
+  employee: `select item as groupKey, ${sums} from effects where ${closedSales} group by item`,
 }
 const orders = new Map([
   ['2', 'amount desc'],
@@ -109,15 +117,19 @@ function ranking(
     values: { ...rangeValues(fields), ...(by === 'item' && { items: items && JSON.stringify(items) }) },
     page: fields,
   })
-  const toMeasures = ({ quantity, amount, charge }: typeof all) => ({
-    quantity,
-    amount: formatAmount(amount),
-    profit: formatAmount(amount - charge),
-  })
-  const { quantity, amount, profit } = toMeasures(all)
   return {
-    rows: rows.map((row) => ({ name: row.name, ...toMeasures(row) })),
-    totals: { RecordCount: count, total_quantity: quantity, total_amount: amount, total_profit: profit },
+    rows: rows.map(({ name, quantity, amount, charge: cost }) => ({
+      name,
+      quantity,
+      amount: formatAmount(amount),
+      profit: formatAmount(amount - cost),
+    })),
+    totals: {
+      RecordCount: count,
+      total_quantity: all.quantity,
+      total_amount: formatAmount(all.amount),
+      total_profit: formatAmount(all.amount - all.charge),
+    },
   }
 }
 
@@ -129,14 +141,14 @@ function findProductIds({ keyword, category_id }: RequestFields, book: Book): nu
 
 /** Values for `tradeCondition`: closed documents, tentative ones, or both, as the request's `order_status` says. */
 function tradeValues({ name }: TradeSide, fields: RequestFields) {
-  const { closed, open } = tradeFlows[name][parseOpType(fields)]
-  const status = Number(fields.order_status)
+  const { closed, open } = tradeFlows[name][parseDocumentType(fields)]
+  const flowsByStatus: Record<number, number[]> = {
+    [orderStatuses.closed]: [closed],
+    [orderStatuses.tentative]: [open],
+  }
   return {
     payee: positiveId(fields.payee_id) ?? 0,
-    flows: JSON.stringify([
-      ...(status === orderStatuses.closed ? [] : [open]),
-      ...(status === orderStatuses.tentative ? [] : [closed]),
-    ]),
+    flows: JSON.stringify(flowsByStatus[Number(fields.order_status)] ?? [open, closed]),
     ...rangeValues(fields),
   }
 }
@@ -144,13 +156,13 @@ const tradeCondition = (ledger: 'trade' | 'soldBy') =>
   `book = @book and ledger = '${ledger}' and flow in (select value from json_each(@flows))
   and date >= @from and date <= @to || '~' and (@payee = 0 or party = @payee)`
 const canSeeAmounts = ({ modules }: TradeSide, fields: RequestFields, { hasRight }: Context) =>
-  hasRight(`${modules[parseOpType(fields)]}.viewfinanceinfo`)
+  hasRight(`${modules[parseDocumentType(fields)]}.viewfinanceinfo`)
 
 /** Sums the traded quantity and amount by product. Amounts are empty without the right to see them. */
 function tradeByProduct(side: TradeSide, fields: RequestFields, context: Context) {
   const { rows, all, count } = listLedgerSums(
     context.book,
-    `select item as of, total(quantity) as quantity, total(amount) as amount from effects where ${tradeCondition('trade')} group by item`,
+    `select item as groupKey, total(quantity) as quantity, total(amount) as amount from effects where ${tradeCondition('trade')} group by item`,
     {
       measures: { quantity: 'units', amount: 'yuan' },
       order: 'amount desc',
@@ -158,15 +170,15 @@ function tradeByProduct(side: TradeSide, fields: RequestFields, context: Context
       page: fields,
     },
   )
-  const money = (sum: number) => (canSeeAmounts(side, fields, context) ? formatAmount(sum) : '')
+  const formatIfVisible = (sum: number) => (canSeeAmounts(side, fields, context) ? formatAmount(sum) : '')
   return {
-    rows: rows.map(({ of, name, quantity, amount }) => ({
+    rows: rows.map(({ groupKey: productId, name, quantity, amount }) => ({
       product_name: name,
-      spec: context.book.unrestricted.find(product, of, true)?.spec ?? '',
+      spec: context.book.withHiddenRecords.find(product, productId, { includeDeleted: true })?.spec ?? '',
       quantity,
-      amount: money(amount),
+      amount: formatIfVisible(amount),
     })),
-    totals: { RecordCount: count, total_quantity: all.quantity, total_amount: money(all.amount) },
+    totals: { RecordCount: count, total_quantity: all.quantity, total_amount: formatIfVisible(all.amount) },
   }
 }
 
@@ -175,46 +187,51 @@ function tradeLines(side: TradeSide, fields: RequestFields, context: Context) {
   const { book } = context
   const { kind, name } = side
   const values = tradeValues(side, fields)
-  const [all] = book.query<{ quantity: number; amount: number }>(
+  const [totals] = book.query<{ quantity: number; amount: number }>(
     `select units(total(quantity)) as quantity, yuan(total(amount)) as amount from effects
      where ${tradeCondition(name === 'sales' ? 'soldBy' : 'trade')}`,
     values,
   )
   const where = {
-    op_type: parseOpType(fields),
+    op_type: parseDocumentType(fields),
     order_status: positiveId(fields.order_status) ?? [orderStatuses.tentative, orderStatuses.closed],
-    audit_status: 3,
+    audit_status: auditStatuses.approved,
     payee_id: positiveId(fields.payee_id),
     date: { from: fields.start_time, to: fields.end_time },
   }
   const { size, offset } = parsePage(fields)
-  const money = (sum: number) => (canSeeAmounts(side, fields, context) ? formatAmount(sum) : '')
+  const formatIfVisible = (sum: number) => (canSeeAmounts(side, fields, context) ? formatAmount(sum) : '')
   // Each document has at least one line, so these documents contain all lines up to the end of the page.
-  const documents = book.ids(kind, { where, order: '-date', limit: offset + size })
+  const documentIds = book.ids(kind, { where, order: '-date', limit: offset + size })
   const rows = []
   let linesBefore = 0
-  for (const { id, lines } of countLines(book, documents)) {
-    const from = Math.max(0, offset - linesBefore)
-    linesBefore += lines
-    if (linesBefore <= offset) continue
+  for (const { id, lines: lineCount } of countLines(book, documentIds)) {
+    const firstIndexOnPage = Math.max(0, offset - linesBefore)
+    linesBefore += lineCount
+    const isBeforePage = linesBefore <= offset
+    if (isBeforePage) continue
     const document = book.get(kind, id)
-    const amounts = netLineAmounts(name, document)
+    const netAmounts = netLineAmounts(name, document)
     for (const [index, line] of document.product_list.entries())
-      if (index >= from && rows.length < size)
+      if (index >= firstIndexOnPage && rows.length < size)
         rows.push({
           product_name: line.product_name,
           order_no: document.order_no,
           date: document.date,
           quantity: quantityInBaseUnit(line),
-          amount: money(amounts[index]!),
+          amount: formatIfVisible(netAmounts[index]!),
           payee_name: document.payee_name,
         })
     if (rows.length === size) break
   }
-  const { product_list: count } = book.totals(kind, { where }, 'product_list')
+  const { product_list: lineTotal } = book.totals(kind, { where }, 'product_list')
   return {
     rows,
-    totals: { RecordCount: count, total_quantity: all!.quantity, total_amount: money(all!.amount) },
+    totals: {
+      RecordCount: lineTotal,
+      total_quantity: totals!.quantity,
+      total_amount: formatIfVisible(totals!.amount),
+    },
   }
 }
 
@@ -227,7 +244,7 @@ const countLines = (book: Book, ids: number[]) =>
   )
 
 const listRight = (name: DocumentSide) => (fields: RequestFields) =>
-  `${tradeSides[name].modules[parseOpType(fields)]}.show` as const
+  `${tradeSides[name].modules[parseDocumentType(fields)]}.show` as const
 
 export const StockService = {
   SalesGrossProfit: actionWithRight('stock_sales_gross_profit.show', grossProfit),

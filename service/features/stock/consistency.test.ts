@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { balance, balances, round } from '../../core'
+import { balance, balancesBy, round } from '../../core'
 import { seededRandom, runRandomSteps } from '../../core/consistency.testing'
 import type { Reply } from '../../testing'
 import { warehouse } from '../../records/goods/products'
@@ -80,7 +80,7 @@ function openStore(seed: number) {
   ]
 
   function check() {
-    for (const [id, { quantity }] of balances(book, 'serial', 'item'))
+    for (const [id, { quantity }] of balancesBy(book, 'serial', 'item'))
       expect([0, 1], `${id}`).toContain(quantity)
     const movements: Reply = stock('GetStockInventory')
     expect(round(movements.total_inbound_count - movements.total_outbound_count, 6)).toBe(

@@ -6,7 +6,7 @@ import { category } from '../../records/masterData/categories'
 import { employee } from '../../records/masterData/staff'
 import { allocation, inbound, outbound, stockTake } from '../../records/goods/stockOrders'
 import { saveOpeningSerials } from '../../records/goods/serialNumbers'
-import { addStockStep } from '../../records/goods/stockSteps'
+import { moveRemainingGoods } from '../../records/goods/stockSteps'
 
 export const dependsOn = ['products', 'trade']
 
@@ -69,7 +69,9 @@ export function seedDemo({ daysAgo, bookOn }: SeedContext): void {
     })
     if (waits) return
     const serials = saved.product_list.map(({ id }, index) => [id, rows[index]![2] ?? []])
-    addStockStep(book, kind === inbound ? 'inbound' : 'outbound', saved, Object.fromEntries(serials))
+    moveRemainingGoods(book, kind === inbound ? 'inbound' : 'outbound', saved, {
+      serials: Object.fromEntries(serials),
+    })
   }
   saveOrder(inbound, 64, '彩虹颜料', '厂家赠送试用装', [[findProduct('丙烯颜料', '白 100ml'), 12]])
   saveOrder(inbound, 33, '稳固货架', '补发上批短少的机器', [[machine, 2, serialNumbers('EP', 8).slice(6)]])
@@ -124,9 +126,13 @@ export function seedDemo({ daysAgo, bookOn }: SeedContext): void {
       return line(goods, quantity, { actual_quantity: quantity + difference })
     })
     const remark = is_posted ? '季度盘点' : '抽查,待复核'
-    book.save(stockTake, { date: daysAgo(ago), warehouse_id, employee_id: clerk, remark, product_list }, 0, {
-      serverOnly: { is_posted },
-    })
+    book.create(
+      stockTake,
+      { date: daysAgo(ago), warehouse_id, employee_id: clerk, remark, product_list },
+      {
+        serverOnly: { is_posted },
+      },
+    )
   }
   saveStocktake(28, main, 1, [
     [findProduct('水彩颜料', '36色 12ml'), 0],

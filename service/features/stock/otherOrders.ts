@@ -1,3 +1,5 @@
+import { isSettingOn } from '../../../src/shared/settings'
+import { sortOrderCodes } from '../../../src/shared/reports'
 import { type Actions, type Context, actionWithRight, addOrEditRight, viewAction } from '../../actions'
 import {
   type Book,
@@ -22,7 +24,7 @@ import { type OtherOrder, inbound, otherOrderSides, outbound } from '../../recor
 import {
   listMovedSerials,
   listStockSteps,
-  addStockStep,
+  moveRemainingGoods,
   stockStepRights,
   removeStockSteps,
   remainingQuantities,
@@ -34,7 +36,7 @@ type Side = (typeof otherOrderSides)[keyof typeof otherOrderSides]
 export const lineStockLookup =
   (book: Book, party: number) =>
   ({ product_id: item, ratio }: { product_id: number; ratio: number }) =>
-    round(balance(book.unrestricted, 'stock', { item, party }).quantity / (ratio || 1), 6)
+    round(balance(book.withHiddenRecords, 'stock', { item, party }).quantity / (ratio || 1), 6)
 
 const hasRemainingGoods = (book: Book, order: OtherOrder) =>
   [...remainingQuantities(book, order).values()].some((rest) => rest > 0)
@@ -51,9 +53,17 @@ function toOrderReply(side: Side, order: OtherOrder, context: Context) {
   const { book, hasRight } = context
   const { kind, stepType, step } = side
   const canSeePrices = priceVisibility(context).purchase
-  const [remaining, stock] = [remainingQuantities(book, order), lineStockLookup(book, order.warehouse_id)]
-  const canEdit = hasRight(`${kind.module!}.edit`) && !order.is_recyclebin
-  const toFlag = (isAllowed: boolean) => (isAllowed ? '1' : '0')
+  const remaining = remainingQuantities(book, order)
+  const stockOf = lineStockLookup(book, order.warehouse_id)
+  const canMoveGoods =
+    !order.is_recyclebin &&
+    hasRemainingGoods(book, order) &&
+    stockStepRights(context, kind, order, stepType).some(hasRight)
+  const canUndoSteps =
+    !order.is_recyclebin &&
+    hasRight(`${kind.module!}.edit`) &&
+    !isReservedForCreator(book, kind, order) &&
+    listStockSteps(book, order).length > 0
   const { product_list, ...fields } = toReply(kind, order)
   return {
     ...fields,
@@ -63,30 +73,28 @@ function toOrderReply(side: Side, order: OtherOrder, context: Context) {
     product_list: (product_list as OtherOrder['product_list']).map((line) => ({
       ...line,
       ...(!canSeePrices && hiddenPrices),
-      stock_count: stock(line),
+      stock_count: stockOf(line),
       balance: remaining.get(line.id),
-      is_serial_number: (book.unrestricted.find(product, line.product_id, true) as Product).is_serial_number,
+      is_serial_number: (
+        book.withHiddenRecords.find(product, line.product_id, { includeDeleted: true }) as Product
+      ).is_serial_number,
     })),
     product_sn_flow: listMovedSerials(book, order),
     action_list: {
       ...allowedActions(book, kind, order, hasRight),
       stock_in: '0',
       stock_out: '0',
-      [step]: toFlag(
-        !order.is_recyclebin &&
-          hasRemainingGoods(book, order) &&
-          stockStepRights(context, kind, order, stepType).some(hasRight),
-      ),
-      revoke: toFlag(
-        canEdit && !isReservedForCreator(book, kind, order) && listStockSteps(book, order).length > 0,
-      ),
+      [step]: canMoveGoods ? '1' : '0',
+      revoke: canUndoSteps ? '1' : '0',
     },
   }
 }
 
-function listOrders({ kind, ...side }: Side, fields: RequestFields, context: Context) {
+function listOrders(side: Side, fields: RequestFields, context: Context) {
+  const { kind } = side
   const { book } = context
   const canSeePrices = priceVisibility(context).purchase
+  const isSortedByDate = fields.sort_order === String(sortOrderCodes.date) // otherwise by time of entry
   const { rows, count, amount, quantity } = book.list(kind, {
     where: {
       warehouse_id: Number(fields.warehouse_id) > 0 ? fields.warehouse_id : undefined,
@@ -95,7 +103,7 @@ function listOrders({ kind, ...side }: Side, fields: RequestFields, context: Con
       add_time: { from: fields.start_time1, to: fields.end_time1 },
     },
     keyword: fields.keyword,
-    order: fields.sort_order === '2' ? '-date' : '-id',
+    order: isSortedByDate ? '-date' : '-id',
     page: fields,
     sum: ['amount', 'quantity'],
   })
@@ -110,7 +118,7 @@ function listOrders({ kind, ...side }: Side, fields: RequestFields, context: Con
       attribute: formatCustomFields(order).attribute,
       remark: order.remark,
       add_time: order.add_time,
-      order_status_cn: getStatusText(book, { kind, ...side } as Side, order),
+      order_status_cn: getStatusText(book, side, order),
     })),
     RecordCount: count,
     total_amount: canSeePrices ? formatAmount(amount) : '',
@@ -123,13 +131,11 @@ function saveOrder(
   { product_data, ...fields }: RequestFields,
   { book, settings }: Context,
 ) {
-  const serverOnlyFields = settings.inventory_in_out === 1 ? { waits: 1 } : {}
-  const saved = book.save(kind, { ...fields, product_list: product_data }, fields[idField], {
-    serverOnly: serverOnlyFields,
-  })
+  // If the company uses stock steps, the goods move later. An order that was saved like this stays so.
+  const serverOnly = isSettingOn(settings, 'inventory_in_out') ? { waits: 1 } : {}
+  const saved = book.save(kind, { ...fields, product_list: product_data }, fields[idField], { serverOnly })
   requireUniqueCustomFields(book, kind, saved)
-  // Goods move when the order is saved, unless the company uses stock steps, or did when the order was saved before.
-  if (!saved.waits) addStockStep(book, stepType, saved)
+  if (!saved.waits) moveRemainingGoods(book, stepType, saved)
   return { id: saved.id }
 }
 

@@ -1,3 +1,6 @@
+import { productTypes, assembledProductTypes } from '../../../src/shared/comeTypes'
+import { isSettingOn } from '../../../src/shared/settings'
+import { stockFlows } from '../../../src/shared/stock'
 import { type Actions, type Context, actionWithRight, canOpen } from '../../actions'
 import {
   type Book,
@@ -12,14 +15,14 @@ import {
 } from '../../core'
 import { categorySubtreeIds } from '../../records/goods/productCategories'
 import { type Product, product, warehouse } from '../../records/goods/products'
-import { productListOrder } from '../../records/goods/productLists'
+import { productListOrder, stockSortOrder } from '../../records/goods/productLists'
 import { serialNumber } from '../../records/goods/serialNumbers'
 import { stockReportPriceVisibility } from '../../records/goods/productReply'
-import { stockFlowNames, stockFlows } from '../../records/goods/stockLedger'
+import { stockFlowNames } from '../../records/goods/stockLedger'
 import { withPurchasePrice } from '../../records/goods/costPrices'
 
 /** Goods and assembled products that aren't in the recycle bin. */
-const visibleGoods = { product_type: [1, 2, 3], is_recycle_bin: 0 }
+const visibleGoods = { product_type: [productTypes.goods, ...assembledProductTypes], is_recycle_bin: 0 }
 
 const toProductRow = ({
   id,
@@ -42,31 +45,32 @@ const toProductRow = ({
 /** Replaces the prices for users without the right to amounts. */
 const hiddenPrices = { sale_price: '', purchase_price: '' }
 
+/** Lists the stock of products, with its value at purchase prices. */
 function stockBalance(fields: RequestFields, context: Context) {
   const { book, settings, hasRight } = context
-  const warehouse = Number(fields.warehouse_id) > 0 ? Number(fields.warehouse_id) : undefined
+  const warehouseId = Number(fields.warehouse_id) > 0 ? Number(fields.warehouse_id) : undefined
   const query = {
     where: {
       ...visibleGoods,
       category_id: categorySubtreeIds(book, fields.category_id),
       // The company can exclude negative stock. For a single warehouse, only products in stock are listed.
       stock_count: {
-        from: settings.minus_stock_is_stat === 2 ? 0 : undefined,
-        not: warehouse ? 0 : undefined,
+        from: isSettingOn(settings, 'minus_stock_is_stat') ? undefined : 0,
+        not: warehouseId ? 0 : undefined,
       },
     },
-    ledgerParty: warehouse,
+    ledgerParty: warehouseId, // `stock_count` is then the stock in this warehouse
     keyword: fields.keyword,
   }
-  const byStock = { 2: 'stock_count', 3: '-stock_count' } as const
-  const order = byStock[Number(fields.sort_order) as 2 | 3] ?? productListOrder(context)
   const { rows, count, stock_count } = book.list(product, {
     ...query,
-    order,
+    order: stockSortOrder(fields.sort_order) ?? productListOrder(context),
     page: fields,
     sum: ['stock_count'],
   })
   const canSeeAmounts = hasRight('stock_balance.viewfinanceinfo')
+  // All products of the list count in its value, not only those of this page.
+  const allProducts = () => book.selectFields(product, query, 'id', 'stock_count', 'purchase_price')
   return {
     ProductList: rows.map((record) => ({
       ...toProductRow(withPurchasePrice(book, record)),
@@ -74,11 +78,7 @@ function stockBalance(fields: RequestFields, context: Context) {
     })),
     RecordCount: count,
     total_stock_count: stock_count,
-    total_stock_balance: canSeeAmounts
-      ? formatAmount(
-          calculateStockValue(book, book.selectFields(product, query, 'id', 'stock_count', 'purchase_price')),
-        )
-      : '',
+    total_stock_balance: canSeeAmounts ? formatAmount(calculateStockValue(book, allProducts())) : '',
   }
 }
 
@@ -108,10 +108,10 @@ function stockWarnings({ keyword, ...page }: RequestFields, context: Context) {
     )
     .toSorted((a, b) => a.stock_count - b.stock_count || a.id - b.id)
   const { size, offset } = parsePage(page)
-  const id = outsideLimits.slice(offset, offset + size).map((record) => record.id)
+  const idsOnPage = outsideLimits.slice(offset, offset + size).map(({ id }) => id)
   const canSee = stockReportPriceVisibility(context)
   return {
-    ProductList: book.all(product, { where: { id }, order: 'stock_count' }).map((each) => ({
+    ProductList: book.all(product, { where: { id: idsOnPage }, order: 'stock_count' }).map((each) => ({
       ...toProductRow(withPurchasePrice(book, each)),
       ...(!canSee.sale && { sale_price: '' }),
       ...(!canSee.purchase && { purchase_price: '' }),
@@ -128,8 +128,9 @@ interface MovementRow {
   flow: number
   quantity: number
   add_time: string
-  kind: string
-  order_id: number
+  /** The order of a stock step, or else the record itself. */
+  source_kind: string
+  source_id: number
   payee_name: string
   employee_name: string
   warehouse_name: string
@@ -141,13 +142,13 @@ interface MovementRow {
  */
 function sourceFields(
   context: Context,
-  moved: Pick<MovementRow, 'flow' | 'record' | 'kind' | 'order_id' | 'item'>,
+  movement: Pick<MovementRow, 'flow' | 'item' | 'source_kind' | 'source_id'>,
 ) {
-  const { flow, record, order_id, item } = moved
-  const isOpening = flow === stockFlows.opening
-  const id = isOpening ? item : order_id || record
-  const kind = isOpening ? product : kinds.get(moved.kind)!
-  const source = context.book.find(kind, id, true)
+  const { flow, item: productId } = movement
+  const isOpeningStock = flow === stockFlows.opening
+  const kind = isOpeningStock ? product : kinds.get(movement.source_kind)!
+  const id = isOpeningStock ? productId : movement.source_id
+  const source = context.book.find(kind, id, { includeDeleted: true })
   return {
     relation_type: flow,
     relation_type_cn: stockFlowNames.get(flow) ?? '',
@@ -171,32 +172,41 @@ const visibleMovements = `select moved.id from
 const idsAsJson = (book: Book, query: string, values: Record<string, string | number>) =>
   JSON.stringify(book.query<{ id: number }>(query, values).map(({ id }) => id))
 
+/** Returns the SQL condition for the stock movements that a request asks for, with the values of its parameters. */
+function stockMovementFilter(fields: RequestFields, book: Book) {
+  const { keyword = '', start_count: minQuantity = '', end_count: maxQuantity = '' } = fields
+  const warehouse = Number(fields.warehouse_id) || 0
+  const payee = Number(fields.payee_id) || 0
+  const words = toSearchTerm(keyword)
+  const conditions = ["e.book = @book and e.ledger = 'stock'"]
+  if (warehouse > 0) conditions.push('e.party = @warehouse')
+  // The ledger contains quantities in millionths.
+  if (Number(minQuantity) || minQuantity === '0') conditions.push('abs(e.quantity) >= @min * 1000000')
+  if (Number(maxQuantity) || maxQuantity === '0') conditions.push('abs(e.quantity) <= @max * 1000000')
+  if (payee > 0) conditions.push('e.record in (select value from json_each(@ofPayee))')
+  // Movements of records that the user can't see are left out.
+  if (book.isRestricted) conditions.push('e.record in (select value from json_each(@visible))')
+  if (words)
+    conditions.push(`(e.item in (select id from records where book = @book and kind = 'product' and instr(words, @words) > 0)
+      or e.record in (select value from json_each(@withKeyword)))`)
+  return {
+    where: conditions.join(' and '),
+    values: {
+      warehouse,
+      min: Number(minQuantity) || 0,
+      max: Number(maxQuantity) || 0,
+      ofPayee: payee > 0 ? idsAsJson(book, stepsOfCounterparty, { payee }) : '',
+      visible: book.isRestricted ? idsAsJson(book, visibleMovements, {}) : '',
+      words,
+      withKeyword: words ? idsAsJson(book, movementsWithKeyword, { words }) : '',
+    },
+  }
+}
+
 /** Lists stock movements, one row for each record, product and warehouse. Deleted records aren't included. */
 function listStockMovements(fields: RequestFields, context: Context) {
   const { book } = context
-  const { keyword = '', start_count = '', end_count = '' } = fields
-  const words = toSearchTerm(keyword)
-  const conditions = ["e.book = @book and e.ledger = 'stock'"]
-  if (Number(fields.warehouse_id) > 0) conditions.push('e.party = @warehouse')
-  if (Number(start_count) || start_count === '0') conditions.push('abs(e.quantity) >= @from * 1000000')
-  if (Number(end_count) || end_count === '0') conditions.push('abs(e.quantity) <= @to * 1000000')
-  const payee = Number(fields.payee_id) || 0
-  if (payee > 0) conditions.push('e.record in (select value from json_each(@with))')
-  // Movements of records that the user can't see are left out.
-  if (book.isRestricted) conditions.push('e.record in (select value from json_each(@seen))')
-  if (words)
-    conditions.push(`(e.item in (select id from records where book = @book and kind = 'product' and instr(words, @words) > 0)
-      or e.record in (select value from json_each(@named)))`)
-  const where = conditions.join(' and ')
-  const values = {
-    warehouse: Number(fields.warehouse_id) || 0,
-    from: Number(start_count) || 0,
-    to: Number(end_count) || 0,
-    with: payee > 0 ? idsAsJson(book, stepsOfCounterparty, { payee }) : '',
-    seen: book.isRestricted ? idsAsJson(book, visibleMovements, {}) : '',
-    words,
-    named: words ? idsAsJson(book, movementsWithKeyword, { words }) : '',
-  }
+  const { where, values } = stockMovementFilter(fields, book)
   const [totals] = book.query<{ count: number; inbound: number; outbound: number }>(
     `select count(*) as count, units(total(max(e.quantity, 0))) as inbound,
        units(total(max(-e.quantity, 0))) as outbound from effects e where ${where}`,
@@ -205,7 +215,7 @@ function listStockMovements(fields: RequestFields, context: Context) {
   const { size, offset } = parsePage(fields)
   const rows = book.query<MovementRow>(
     `select e.record, e.date, e.item, e.party, e.flow, units(e.quantity) as quantity, r.add_time,
-       r.owner_id as order_id, coalesce(o.kind, r.kind) as kind,
+       coalesce(nullif(r.owner_id, 0), r.id) as source_id, coalesce(o.kind, r.kind) as source_kind,
        coalesce(o.fields ->> '$.payee_name', r.fields ->> '$.payee_name', '') as payee_name,
        coalesce(o.fields ->> '$.employee_name', r.fields ->> '$.employee_name', '') as employee_name,
        coalesce(w.fields ->> ${jsonPath(warehouse, 'warehouse_name')}, '') as warehouse_name
@@ -220,21 +230,21 @@ function listStockMovements(fields: RequestFields, context: Context) {
   const canSeePurchasePrice = stockReportPriceVisibility(context).purchase
   return {
     ProductList: rows.map((movement) => {
-      const { item, party, flow, quantity } = movement
-      const record = book.unrestricted.get(product, item, true)
+      const { item: productId, party: warehouseId, flow, quantity } = movement
+      const goods = book.withHiddenRecords.get(product, productId, { includeDeleted: true })
       return {
         add_time: movement.add_time,
         ...sourceFields(context, movement),
-        product_name: record.product_name,
-        spec: record.spec,
-        unit: record.unit,
-        purchase_price: canSeePurchasePrice ? record.purchase_price : '',
+        product_name: goods.product_name,
+        spec: goods.spec,
+        unit: goods.unit,
+        purchase_price: canSeePurchasePrice ? goods.purchase_price : '',
         inbound_count: Math.max(quantity, 0),
         outbound_count: Math.max(-quantity, 0),
         payee_name: flow === stockFlows.opening ? '' : movement.payee_name,
         employee_name: movement.employee_name,
         warehouse_name: movement.warehouse_name,
-        warehouse_stock_count: stockAfter(book, movement, party),
+        warehouse_stock_count: stockAfter(book, movement, warehouseId),
         stock_count: stockAfter(book, movement),
       }
     }),
@@ -246,15 +256,13 @@ function listStockMovements(fields: RequestFields, context: Context) {
 
 /** Returns the stock of a product after a movement, in one warehouse or in all. */
 const stockAfter = (book: Book, { item, ...movement }: MovementRow, party?: number) =>
-  balanceAfter(book.unrestricted, 'stock', { item, party }, movement).quantity
+  balanceAfter(book.withHiddenRecords, 'stock', { item, party }, movement).quantity
 
 interface SerialMovementRow {
-  record: number
   flow: number
   quantity: number
-  kind: string
-  order_id: number
-  item: number
+  source_kind: string
+  source_id: number
   trade_time: string
   serial_number: string
   product_id: number
@@ -266,17 +274,19 @@ interface SerialMovementRow {
 function listSerialMovements({ keyword = '', ...page }: RequestFields, context: Context) {
   const { book } = context
   const words = toSearchTerm(keyword)
-  const from = `from effects e join records s on s.id = e.item
+  const fromMovements = `from effects e join records s on s.id = e.item
     where e.book = @book and e.ledger = 'serial' ${words ? 'and instr(s.words, @words) > 0' : ''}`
-  const [total] = book.unrestricted.query<{ count: number }>(`select count(*) as count ${from}`, { words })
+  const countQuery = `select count(*) as count ${fromMovements}`
+  const [total] = book.withHiddenRecords.query<{ count: number }>(countQuery, { words })
   const { size, offset } = parsePage(page)
-  const rows = book.unrestricted.query<SerialMovementRow>(
-    `select e.record, e.flow, e.quantity, e.item, r.owner_id as order_id, coalesce(o.kind, r.kind) as kind,
-       r.add_time as trade_time, e.serial_number,
-       e.product_id, e.product_name, coalesce(w.fields ->> ${jsonPath(warehouse, 'warehouse_name')}, '') as warehouse_name
-     from (select e.*, s.fields ->> ${jsonPath(serialNumber, 'serial_number')} as serial_number, s.fields ->> ${jsonPath(serialNumber, 'product_id')} as product_id,
+  const rows = book.withHiddenRecords.query<SerialMovementRow>(
+    `select e.flow, e.quantity, e.serial_number, e.product_id, e.product_name, r.add_time as trade_time,
+       coalesce(nullif(r.owner_id, 0), r.id) as source_id, coalesce(o.kind, r.kind) as source_kind,
+       coalesce(w.fields ->> ${jsonPath(warehouse, 'warehouse_name')}, '') as warehouse_name
+     from (select e.*, s.fields ->> ${jsonPath(serialNumber, 'serial_number')} as serial_number,
+         s.fields ->> ${jsonPath(serialNumber, 'product_id')} as product_id,
          s.fields ->> ${jsonPath(serialNumber, 'product_name')} as product_name
-       ${from} order by e.date desc, e.record desc, e.item desc limit @size offset @offset) e
+       ${fromMovements} order by e.date desc, e.record desc, e.item desc limit @size offset @offset) e
      cross join records r on r.id = e.record
      left join records o on o.id = r.owner_id and r.owner_id > 0
      left join records w on w.id = e.party
@@ -290,7 +300,7 @@ function listSerialMovements({ keyword = '', ...page }: RequestFields, context: 
       warehouse_name,
       trade_time: movement.trade_time,
       op_type: quantity > 0 ? '入库' : '出库',
-      ...sourceFields(context, { ...movement, item: movement.product_id }),
+      ...sourceFields(context, { ...movement, item: movement.product_id }), // an opening stock belongs to the product
     })),
     RecordCount: total!.count,
   }

@@ -310,7 +310,7 @@ test('after clearing documents, a product has as many serial numbers as pieces, 
   const serialsBefore = listSerials({ status: 1 })
   const surplus = countSurplusSerials(opened.book)
   clearDatasets(opened.book, ['timing'])
-  removeSurplusSerials(opened.book, surplus)
+  removeSurplusSerials(opened.book, { except: surplus })
   expect(listSerials({ status: 1 })).toEqual(serialsBefore)
   clearDatasets(opened.book, ['stock'])
   removeSurplusSerials(opened.book)

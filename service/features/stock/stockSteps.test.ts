@@ -9,7 +9,7 @@ import {
   type StockStepType,
   listMovedSerials,
   listStockSteps,
-  addStockStep,
+  moveRemainingGoods,
   removeStockSteps,
   remainingQuantities,
 } from '../../records/goods/stockSteps'
@@ -62,7 +62,9 @@ const createOrder = (warehouse_id: number, ...rows: [number, number, string?][])
   })
 type TestOrder = StoredRecord<(typeof order)['shape']>
 const addStep = (how: StockStepType, of: TestOrder, ...serials: string[]) =>
-  addStockStep(book, how, of, Object.fromEntries(of.product_list.map(({ id }) => [id, serials])))
+  moveRemainingGoods(book, how, of, {
+    serials: Object.fromEntries(of.product_list.map(({ id }) => [id, serials])),
+  })
 const stock = (item: number, party = main) => balance(book, 'stock', { item, party }).quantity
 const currentWarehouse = (serial_number: string) =>
   findSerialNumber(book, traced, serial_number)?.currentWarehouseId
@@ -71,14 +73,14 @@ test('a step moves all remaining goods without serial numbers, and the given ser
   const bought = createOrder(main, [plain, 2, '箱'], [traced, 3], [service, 1])
   const [first, second] = bought.product_list.map(({ id }) => id) as [number, number]
   expect([...remainingQuantities(book, bought).values()]).toEqual([2, 3, 0])
-  addStockStep(book, 'purchase', bought, { [second]: ['A1', ' A2', ''] })
+  moveRemainingGoods(book, 'purchase', bought, { serials: { [second]: ['A1', ' A2', ''] } })
   expect([...remainingQuantities(book, bought).values()]).toEqual([0, 1, 0])
   expect([stock(plain), stock(traced)]).toEqual([50, 2])
-  expect(addStockStep(book, 'purchase', bought)).toBeUndefined()
-  expect(errorOf(() => addStockStep(book, 'purchase', bought, { [second]: ['A3', 'A4'] }))).toBe(
-    '[冰箱]最多可以选择1个序列号',
-  )
-  addStockStep(book, 'purchase', bought, { [first]: ['ignored'], [second]: ['A3'] })
+  expect(moveRemainingGoods(book, 'purchase', bought)).toBeUndefined()
+  expect(
+    errorOf(() => moveRemainingGoods(book, 'purchase', bought, { serials: { [second]: ['A3', 'A4'] } })),
+  ).toBe('[冰箱]最多可以选择1个序列号')
+  moveRemainingGoods(book, 'purchase', bought, { serials: { [first]: ['ignored'], [second]: ['A3'] } })
   expect([stock(traced), listStockSteps(book, bought).length]).toEqual([3, 2])
   expect(listMovedSerials(book, bought).map((each) => each.serial_number)).toEqual(['A1', 'A2', 'A3'])
 })

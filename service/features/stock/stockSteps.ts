@@ -1,12 +1,15 @@
+import { isApproved } from '../../../src/shared/approvals'
+import { documentTypes, orderStatuses } from '../../../src/shared/documents'
+import { stockStepTypes } from '../../../src/shared/stock'
 import { type Actions, type Context, actionWithRight } from '../../actions'
-import { type RequestFields, type Right, kinds, logOperation, moduleOf, refuse } from '../../core'
-import { orderStatuses, stockModes } from '../../records/deals/documents'
+import { type Book, type RequestFields, type Right, kinds, logOperation, moduleOf, refuse } from '../../core'
+import { stockModes } from '../../records/deals/documents'
 import { warehouseStockWithoutSerial } from '../../records/goods/serialNumbers'
 import {
   type StockStepType,
   type GoodsOrder,
   stockStepSigns,
-  addStockStep,
+  moveRemainingGoods,
   stockStepRights,
   remainingQuantities,
 } from '../../records/goods/stockSteps'
@@ -17,19 +20,34 @@ interface StepConfig {
   /** Kind of the order, and its `op_type` if the kind has several. */
   kind: string
   op_type?: number
-  move: StockStepType
+  stepType: StockStepType
 }
 const sale = { kind: 'sales' }
 const purchase = { kind: 'purchase' }
 
 /** Kinds of order and types of step by the `op_type` of the request. */
 const stepConfigs: Record<string, StepConfig> = {
-  1: { title: '销售出库', ...sale, op_type: 1, move: 'sale' },
-  2: { title: '销售退货入库', ...sale, op_type: 2, move: 'saleReturn' },
-  3: { title: '采购入库', ...purchase, op_type: 1, move: 'purchase' },
-  4: { title: '采购退货出库', ...purchase, op_type: 2, move: 'purchaseReturn' },
-  5: { title: '其它入库', kind: 'inbound', move: 'inbound' },
-  6: { title: '其它出库', kind: 'outbound', move: 'outbound' },
+  [stockStepTypes.sale]: { title: '销售出库', ...sale, op_type: documentTypes.order, stepType: 'sale' },
+  [stockStepTypes.saleReturn]: {
+    title: '销售退货入库',
+    ...sale,
+    op_type: documentTypes.return,
+    stepType: 'saleReturn',
+  },
+  [stockStepTypes.purchase]: {
+    title: '采购入库',
+    ...purchase,
+    op_type: documentTypes.order,
+    stepType: 'purchase',
+  },
+  [stockStepTypes.purchaseReturn]: {
+    title: '采购退货出库',
+    ...purchase,
+    op_type: documentTypes.return,
+    stepType: 'purchaseReturn',
+  },
+  [stockStepTypes.inbound]: { title: '其它入库', kind: 'inbound', stepType: 'inbound' },
+  [stockStepTypes.outbound]: { title: '其它出库', kind: 'outbound', stepType: 'outbound' },
 }
 const stepConfigOf = ({ op_type = '' }: RequestFields) => stepConfigs[op_type] ?? refuse('没有这种出入库')
 
@@ -41,12 +59,16 @@ interface DocumentWithGoods extends GoodsOrder {
   stock_mode?: number
 }
 
-const kindOf = ({ op_type = '' }: RequestFields) => kinds.get((stepConfigs[op_type] ?? stepConfigs[1]!).kind)!
+/** Returns the kind of the order whose goods are moved. For an unknown `op_type`, which is refused later, it is a sale. */
+const kindOf = ({ op_type = '' }: RequestFields) =>
+  kinds.get((stepConfigs[op_type] ?? stepConfigs[stockStepTypes.sale]!).kind)!
 
 const requiredRights = (fields: RequestFields, context: Context): Right | Right[] => {
   const kind = kindOf(fields)
   const order = context.book.find(kind, fields.data_id)
-  return order ? stockStepRights(context, kind, order, stepConfigOf(fields).move) : `${moduleOf(kind)}.edit`
+  return order
+    ? stockStepRights(context, kind, order, stepConfigOf(fields).stepType)
+    : `${moduleOf(kind)}.edit`
 }
 
 /**
@@ -54,19 +76,38 @@ const requiredRights = (fields: RequestFields, context: Context): Right | Right[
  * one that doesn't change the stock.
  */
 function getMovableOrder(fields: RequestFields, { book }: Context): DocumentWithGoods {
-  const { op_type } = stepConfigOf(fields)
+  const { op_type: documentType } = stepConfigOf(fields)
   const order = book.get(kindOf(fields), fields.data_id) as unknown as DocumentWithGoods
-  if (op_type && order.op_type !== op_type) refuse('数据不存在或已被删除')
-  if (order.audit_status !== 3) refuse('该订单尚未审核通过')
-  if (op_type && order.order_status !== orderStatuses.closed) refuse('该订单尚未成交')
+  if (documentType && order.op_type !== documentType) refuse('数据不存在或已被删除')
+  if (!isApproved(order)) refuse('该订单尚未审核通过')
+  if (documentType && order.order_status !== orderStatuses.closed) refuse('该订单尚未成交')
   if (order.stock_mode === stockModes.none) refuse('该订单不增减库存')
   return order
+}
+
+/**
+ * Refuses a request that has moved no goods, with the reason: nothing is left to move, the pieces in stock have no serial
+ * numbers yet, or the user has selected none.
+ */
+function refuseEmptyStep(book: Book, order: DocumentWithGoods, stepType: StockStepType): never {
+  const remaining = remainingQuantities(book, order, stepType)
+  const remainingLines = order.product_list.filter(({ id }) => remaining.get(id)! > 0)
+  if (!remainingLines.length) refuse('该订单已全部出入库')
+  // Pieces that were in stock before the product used serial numbers have none yet.
+  const lineWithoutSerials = remainingLines.find(
+    ({ product_id }) => warehouseStockWithoutSerial(book, product_id, order.warehouse_id).isWithoutAnySerial,
+  )
+  const isShipment = stockStepSigns[stepType] < 0
+  if (lineWithoutSerials && isShipment)
+    refuse(`[${lineWithoutSerials.product_name}]的库存还没有序列号,请先在产品详情的“序列号管理”中添加`)
+  refuse('请选择序列号')
 }
 
 export const StockService = {
   /** The serial numbers of a line are sent as `stock_inout_sn_<line id>_<product id>`, separated by commas. */
   StockInOut: actionWithRight(requiredRights, (fields, context) => {
     const { book } = context
+    const { title, stepType } = stepConfigOf(fields)
     const order = getMovableOrder(fields, context)
     const serials = Object.fromEntries(
       order.product_list.map(({ id, product_id }) => [
@@ -74,18 +115,8 @@ export const StockService = {
         (fields[`stock_inout_sn_${id}_${product_id}`] ?? '').split(','),
       ]),
     )
-    const step = addStockStep(book, stepConfigOf(fields).move, order, serials)
-    if (step) return logOperation(book, stepConfigs[fields.op_type!]!.title, order.order_no)
-    const remaining = remainingQuantities(book, order, stepConfigOf(fields).move)
-    const remainingLines = order.product_list.filter(({ id }) => remaining.get(id)! > 0)
-    if (!remainingLines.length) refuse('该订单已全部出入库')
-    // Pieces that were in stock before the product used serial numbers have none yet.
-    const lineWithoutSerials = remainingLines.find(
-      ({ product_id }) =>
-        warehouseStockWithoutSerial(book, product_id, order.warehouse_id).isWithoutAnySerial,
-    )
-    if (lineWithoutSerials && stockStepSigns[stepConfigOf(fields).move] < 0)
-      refuse(`[${lineWithoutSerials.product_name}]的库存还没有序列号,请先在产品详情的“序列号管理”中添加`)
-    refuse('请选择序列号')
+    const step = moveRemainingGoods(book, stepType, order, { serials })
+    if (!step) refuseEmptyStep(book, order, stepType)
+    logOperation(book, title, order.order_no)
   }),
 } satisfies Actions

@@ -16,7 +16,13 @@ import { lineStockLookup } from './otherOrders'
 
 const postedText = ({ is_posted }: StockTake) => (is_posted ? '已过账' : '未过账')
 
-function setPosted(fields: RequestFields, { book }: Context, is_posted: 0 | 1) {
+/** Returns the sales price that a product has now. Empty if the user can't see it. */
+const currentSalePrice = (context: Context, productId: number) =>
+  hidePrices(context.book.withHiddenRecords.get(product, productId, { includeDeleted: true }), context)
+    .sale_price
+
+/** Posts a stocktake, which corrects the stock, or undoes that. Refuses if it has already been done. */
+function changePosting(fields: RequestFields, { book }: Context, { is_posted }: { is_posted: 0 | 1 }) {
   const take = book.get(stockTake, fields.checkId)
   if (take.is_posted === is_posted) refuse(is_posted ? '该盘点已过账' : '该盘点尚未过账')
   book.patchAsUser(stockTake, take.id, { is_posted })
@@ -41,7 +47,7 @@ export const StockService = {
   }),
   GetCheckInfo: viewAction(stockTake, 'checkId', (take, context) => {
     const { book, hasRight } = context
-    const canPost =
+    const canChangePosting =
       hasRight('stock_check.edit') && !take.is_recyclebin && !isReservedForCreator(book, stockTake, take)
     return {
       checkInfo: {
@@ -49,12 +55,12 @@ export const StockService = {
         status: postedText(take),
         product_list: take.product_list.map((line) => ({
           ...line,
-          sale_price: hidePrices(book.unrestricted.get(product, line.product_id, true), context).sale_price,
+          sale_price: currentSalePrice(context, line.product_id),
         })),
         action_list: {
           ...allowedActions(book, stockTake, take, hasRight),
-          posting: canPost && !take.is_posted ? '1' : '0',
-          revoke_posting: canPost && take.is_posted ? '1' : '0',
+          posting: canChangePosting && !take.is_posted ? '1' : '0',
+          revoke_posting: canChangePosting && take.is_posted ? '1' : '0',
         },
       },
     }
@@ -65,8 +71,12 @@ export const StockService = {
       id: book.save(stockTake, { ...fields, product_list: product_data }, fields.checkId).id,
     }),
   ),
-  CheckPosting: actionWithRight('stock_check.edit', (fields, context) => setPosted(fields, context, 1)),
-  RevokePosting: actionWithRight('stock_check.edit', (fields, context) => setPosted(fields, context, 0)),
+  CheckPosting: actionWithRight('stock_check.edit', (fields, context) =>
+    changePosting(fields, context, { is_posted: 1 }),
+  ),
+  RevokePosting: actionWithRight('stock_check.edit', (fields, context) =>
+    changePosting(fields, context, { is_posted: 0 }),
+  ),
   DeleteCheck: actionWithRight('stock_check.delete', ({ checkId }, { book }) =>
     book.remove(stockTake, checkId),
   ),
@@ -87,8 +97,8 @@ export const StockService = {
   }),
   GetAllocationInfo: viewAction(allocation, 'allocationId', (transfer, context) => {
     const { book, hasRight } = context
-    const stock = lineStockLookup(book, transfer.warehouse_id)
-    // When a transfer is edited, the quantity that it has already moved is available again.
+    const stockOf = lineStockLookup(book, transfer.warehouse_id)
+    /** Quantity of a line's product in all lines of the transfer, in the unit of the line. */
     const transferredQuantity = ({ product_id, ratio }: (typeof transfer.product_list)[number]) =>
       transfer.product_list
         .filter((line) => line.product_id === product_id)
@@ -98,8 +108,9 @@ export const StockService = {
         ...transfer,
         product_list: transfer.product_list.map((line) => ({
           ...line,
-          sale_price: hidePrices(book.unrestricted.get(product, line.product_id, true), context).sale_price,
-          stock_count: round(stock(line) + (transfer.is_recyclebin ? 0 : transferredQuantity(line)), 6),
+          sale_price: currentSalePrice(context, line.product_id),
+          // When a transfer is edited, the quantity that it has already moved is available again.
+          stock_count: round(stockOf(line) + (transfer.is_recyclebin ? 0 : transferredQuantity(line)), 6),
         })),
         action_list: allowedActions(book, allocation, transfer, hasRight),
       },
@@ -111,17 +122,21 @@ export const StockService = {
       const old = book.find(allocation, fields.allocationId)
       const product_list = product_data === undefined ? undefined : parseList(product_data, 'product_data')
       const productIds = (product_list ?? old?.product_list ?? []).map(({ product_id }) => Number(product_id))
-      const stockByProduct = (party: number) =>
+      const stockByProduct = (warehouseId: number) =>
         new Map(
-          productIds.map((item) => [item, balance(book.unrestricted, 'stock', { item, party }).quantity]),
+          productIds.map((item) => [
+            item,
+            balance(book.withHiddenRecords, 'stock', { item, party: warehouseId }).quantity,
+          ]),
         )
-      const before = stockByProduct(Number(fields.warehouse_id ?? old?.warehouse_id))
+      const stockBefore = stockByProduct(Number(fields.warehouse_id ?? old?.warehouse_id))
       const saved = book.save(allocation, { ...fields, product_list }, fields.allocationId)
-      // Even if the company allows negative stock for sales, a transfer can't cause it.
-      const after = stockByProduct(saved.warehouse_id)
+
+      // Even if the company allows negative stock for sales, a transfer can't cause or increase it.
+      const stockAfter = stockByProduct(saved.warehouse_id)
       const missing = saved.product_list.find(({ product_id }) => {
-        const now = after.get(product_id)!
-        return now < 0 && now < before.get(product_id)!
+        const stock = stockAfter.get(product_id)!
+        return stock < 0 && stock < stockBefore.get(product_id)!
       })
       if (missing) refuse(`[${missing.product_name}]调拨数量不能大于库存`)
       return { id: saved.id }

@@ -1,14 +1,17 @@
+import { isApproved } from '../../../src/shared/approvals'
+import { documentTypes, orderStatuses } from '../../../src/shared/documents'
+import { billRelationTypes } from '../../../src/shared/bills'
 import { type Actions, type Context, actionWithRight } from '../../actions'
 import { type RequestFields, moneyRight, logOperation, refuse, requireCreator, round } from '../../core'
 import { commission, listManualCommissions } from '../../records/deals/commissions'
 import { closeAndMoveGoods } from '../../records/deals/closeDocument'
-import { type Document, orderStatuses, sales } from '../../records/deals/documents'
+import { type Document, sales } from '../../records/deals/documents'
 import { toFormerLines } from '../../records/deals/lineCosts'
 import { buildPaymentRecords, parsePayment } from '../../records/deals/payment'
 import {
   type TradeSide,
   moneyModule,
-  parseOpType,
+  parseDocumentType,
   rightsToSettleDocument,
   tradeSides,
 } from '../../records/deals/tradeSides'
@@ -21,9 +24,8 @@ import {
 import { removeStockSteps } from '../../records/goods/stockSteps'
 import { expenditure } from '../../records/money/bills'
 import { offsetCredit } from '../../records/money/credits'
-import { syncPettyCashUse } from '../../records/money/loans'
+import { recordPettyCashUse } from '../../records/money/loans'
 import { creditOffset } from '../../records/money/offsets'
-import { memberConsumptionType } from '../../records/money/billSettlement'
 
 // Closes documents, that is, books their money and moves their goods, and reopens them. The document owns all records that
 // this creates, so they are deleted when it is reopened.
@@ -43,29 +45,33 @@ export function closeDocument(
   const { kind, bills, debts } = side
   const document = book.get(kind, fields[side.idField])
   const { id, order_no, relation_id, total_amount } = document
-  const op_type = parseOpType(document)
+  const op_type = parseDocumentType(document)
   if (document.contract_id) refuse('该订单由合同交付,请在合同中处理财务')
   if (document.order_status === orderStatuses.closed) refuse('该订单已成交,不能重复处理')
-  if (document.audit_status !== 3) refuse('该订单尚未审核通过')
+  if (!isApproved(document)) refuse('该订单尚未审核通过')
 
-  const card = parseCardPayment(book, document, fields)
-  const payment = parsePayment(book, side, document, round(total_amount - card.balance - card.worth), fields)
-  const paymentRecords = buildPaymentRecords(book, side, document, payment, fields)
+  const cardPayment = parseCardPayment(book, document, fields)
+  const amountWithoutCard = round(total_amount - cardPayment.balance - cardPayment.worth)
+  const payment = parsePayment(book, side, document, amountWithoutCard, fields)
+  const newRecords = buildPaymentRecords(book, side, document, payment, fields)
   // Money from members is listed with everything that they consume.
-  if (document.is_member_order && op_type === 1)
-    for (const bill of paymentRecords.bills)
-      if (bill.paytype_id > 0) Object.assign(bill, { relation_type: memberConsumptionType })
-  for (const bill of book.setOwned(document, bills.kind, paymentRecords.bills))
-    if (bills.kind === expenditure) syncPettyCashUse(book, bill)
-  const [debt] = book.setOwned(document, debts.kind, paymentRecords.debts)
-  if (debt && op_type === 2) {
-    const source = relation_id ? book.unrestricted.find(kind, relation_id) : undefined
-    offsetCredit(book, debts, debt.id, { firstDebtId: source?.debt_id, owner: document })
+  const isMemberSale = document.is_member_order && op_type === documentTypes.order
+  const newBills = newRecords.bills.map((bill) =>
+    isMemberSale && bill.paytype_id > 0 ? { ...bill, relation_type: billRelationTypes.memberPayment } : bill,
+  )
+
+  for (const bill of book.replaceOwned(document, bills.kind, newBills))
+    if (bills.kind === expenditure) recordPettyCashUse(book, bill)
+  const [debt] = book.replaceOwned(document, debts.kind, newRecords.debts)
+  if (debt && op_type === documentTypes.return) {
+    // What is owed for returned goods first reduces the debt of the original document.
+    const originalDocument = relation_id ? book.withHiddenRecords.find(kind, relation_id) : undefined
+    offsetCredit(book, debts, debt.id, { firstDebtId: originalDocument?.debt_id, owner: document })
   }
-  if (kind === sales) updateMemberCard(book, document, card, payment)
+  if (kind === sales) updateMemberCard(book, document, cardPayment, payment)
   closeAndMoveGoods(book, side, book.patch(kind, id, { debt_id: debt?.id ?? 0 }))
   logOperation(book, `${kind.variantTitles![op_type]}成交`, order_no)
-  return book.unrestricted.get(kind, id)
+  return book.withHiddenRecords.get(kind, id)
 }
 
 /**
@@ -77,27 +83,31 @@ function reopenDocument({ book }: Context, side: TradeSide, fields: RequestField
   const document = book.get(kind, fields[side.idField])
   requireCreator(book, kind, document)
   if (document.order_status !== orderStatuses.closed) refuse('该订单尚未成交')
-  if (book.unrestricted.totals(kind, { where: { relation_id: document.id } }).count)
-    refuse('该订单已有退货单,不能变更订单状态')
+  const returns = book.withHiddenRecords.totals(kind, { where: { relation_id: document.id } })
+  if (returns.count) refuse('该订单已有退货单,不能变更订单状态')
+
+  // The document keeps what users have entered, for when it is closed again.
   const former_lines = toFormerLines(book, document)
-  const former_card = kind === sales && snapshotCard(book, document)
-  removeStockSteps(book, document)
-  book.setOwned(document, creditOffset, [])
-  // Older documents have their advances in separate records.
-  book.setOwned(document, advances.kind, [])
-  book.setOwned(document, bills.kind, [])
-  book.setOwned(document, debts.kind, [])
   const former_commissions = listManualCommissions(book, document)
-  book.setOwned(document, commission, [])
+  const formerCardFields = kind === sales && snapshotCard(book, document)
+
+  // An empty list deletes the records that the document owns.
+  removeStockSteps(book, document)
+  book.replaceOwned(document, creditOffset, [])
+  // Older documents have their advances in separate records.
+  book.replaceOwned(document, advances.kind, [])
+  book.replaceOwned(document, bills.kind, [])
+  book.replaceOwned(document, debts.kind, [])
+  book.replaceOwned(document, commission, [])
   if (kind === sales) deleteCardEntries(book, document)
   book.patch(kind, document.id, {
     order_status: orderStatuses.tentative,
     debt_id: 0,
     former_lines,
     former_commissions,
-    ...former_card,
+    ...formerCardFields,
   })
-  logOperation(book, `${kind.variantTitles![parseOpType(document)]}变更为意向订单`, document.order_no)
+  logOperation(book, `${kind.variantTitles![parseDocumentType(document)]}变更为意向订单`, document.order_no)
 }
 
 const rightToReopen =

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { Book, auditSetting, balance, balances, company, round, dryRun } from '../../core'
+import { Book, auditSetting, balance, balancesBy, company, round, dryRun } from '../../core'
 import { seededRandom, runRandomSteps } from '../../core/consistency.testing'
 import type { Reply } from '../../testing'
 import { account } from '../../records/masterData/accounts'
@@ -9,7 +9,7 @@ import { purchaseBill } from '../../records/deals/purchaseBills'
 import { department, employee } from '../../records/masterData/staff'
 import { pettyCash } from '../../records/money/loans'
 import { openShop } from './shop.testing'
-import { type TradeSide, parseOpType, tradeSides } from '../../records/deals/tradeSides'
+import { type TradeSide, parseDocumentType, tradeSides } from '../../records/deals/tradeSides'
 
 // Runs random actions on sales and purchases in random order; many are refused. After each, the documents have to match
 // the ledgers.
@@ -148,7 +148,7 @@ function openTrade(seed: number) {
     const named = product_list.filter(({ product_id }: Reply) => product_id === pump)
     const fields = named.map((line: Reply) => [`stock_inout_sn_${line.id}_${pump}`, serialOf()])
     stock('StockInOut', {
-      op_type: stepCodes[name][parseOpType({ op_type })],
+      op_type: stepCodes[name][parseDocumentType({ op_type })],
       data_id: id,
       ...Object.fromEntries(fields),
     })
@@ -359,7 +359,7 @@ function openTrade(seed: number) {
 
     const bought = purchaseListIds.filter((id) => book.get(purchaseBill, id).bought === 1)
     expect(boughtIds.toSorted(), 'lines of the purchase list').toEqual(bought)
-    const stands = balances(book, 'stock', 'item')
+    const stands = balancesBy(book, 'stock', 'item')
     for (const [id, count] of expectedStock)
       expect(stands.get(id)?.quantity ?? 0, `stock of ${id}`).toEqual(closeToSum(count))
     expect(balance(book, 'serial').quantity, 'serial numbers').toBe(expectedStock.get(pump))
@@ -386,7 +386,7 @@ function openTrade(seed: number) {
         const { action_list: can, order_no, product_list: product_data, op_type } = infoOf(side, id)
         const of = capitalize(side.name)
         const step = refusal('StockInOut', {
-          op_type: stepCodes[side.name][parseOpType({ op_type })],
+          op_type: stepCodes[side.name][parseDocumentType({ op_type })],
           data_id: id,
         })
         const told = {

@@ -1,3 +1,4 @@
+import { type DocumentType, documentTypes, orderStatuses, quoteStatuses } from '../../../src/shared/documents'
 import type { Seeder } from '../../sampleData'
 import { setDepartmentApprover } from '../../sampleData/approvers'
 import { account } from '../../records/masterData/accounts'
@@ -7,18 +8,18 @@ import { category } from '../../records/masterData/categories'
 import { counterparty } from '../../records/masterData/counterparties'
 import { product, warehouse } from '../../records/goods/products'
 import { department, employee } from '../../records/masterData/staff'
-import { addStockStep } from '../../records/goods/stockSteps'
+import { moveRemainingGoods } from '../../records/goods/stockSteps'
 import { closeDocument } from './closing'
 import { saveDocument } from './documents'
 import type { Document } from '../../records/deals/documents'
-import { type TradeSide, parseOpType, tradeSides } from '../../records/deals/tradeSides'
+import { type TradeSide, parseDocumentType, tradeSides } from '../../records/deals/tradeSides'
 
 export const dependsOn = ['products', 'receivables', 'advances', 'staff']
 
 type Line = [name: string, quantity: number, price?: number, unit?: string]
 interface DocumentChanges {
-  op_type?: 1 | 2
-  order_status?: 0
+  op_type?: DocumentType
+  order_status?: typeof orderStatuses.quotation
   relation_id?: number
   remark?: string
   carriage?: number
@@ -56,7 +57,7 @@ export const seedDemo: Seeder = ({ administrator, daysAgo, bookOn }) => {
     const book = bookOn(daysAgo(ago))
     const source = more.relation_id ? book.get(side.kind, more.relation_id) : undefined
     return saveDocument({ book }, side, {
-      op_type: 1,
+      op_type: documentTypes.order,
       date: daysAgo(ago),
       warehouse_id: main!.id,
       payee_id: book.first(counterparty, { customer_name: party })!.id,
@@ -100,7 +101,7 @@ export const seedDemo: Seeder = ({ administrator, daysAgo, bookOn }) => {
       account_period: daysAgo(ago - 30),
       ...more,
     })
-    if (moves) addStockStep(book, side.stockMoves[parseOpType(closed)], closed)
+    if (moves) moveRemainingGoods(book, side.stockMoves[parseDocumentType(closed)], closed)
     return closed
   }
   const { sales, purchase } = tradeSides
@@ -137,7 +138,7 @@ export const seedDemo: Seeder = ({ administrator, daysAgo, bookOn }) => {
   closeSampleDocument(
     purchase,
     saveSampleDocument(purchase, 40, '嘉禾包装', [['瓦楞纸箱', 60, 1.1]], {
-      op_type: 2,
+      op_type: documentTypes.return,
       relation_id: boxes.id,
     }),
     40,
@@ -157,7 +158,7 @@ export const seedDemo: Seeder = ({ administrator, daysAgo, bookOn }) => {
   const asked = saveSampleDocument(purchase, 1, '彩虹颜料', [['素描铅笔', 80, 15.5]], {
     remark: '库存不足,开学前到货',
   })
-  bookOn(daysAgo(1)).patch(purchase.kind, asked.id, { quote_status: 1 })
+  bookOn(daysAgo(1)).patch(purchase.kind, asked.id, { quote_status: quoteStatuses.sent })
 
   const school = closeSampleDocument(
     sales,
@@ -172,7 +173,7 @@ export const seedDemo: Seeder = ({ administrator, daysAgo, bookOn }) => {
   closeSampleDocument(
     sales,
     saveSampleDocument(sales, 75, '南山小学', [['水彩颜料', 2]], {
-      op_type: 2,
+      op_type: documentTypes.return,
       relation_id: school.id,
       remark: '两盒漏色',
     }),
@@ -251,7 +252,7 @@ export const seedDemo: Seeder = ({ administrator, daysAgo, bookOn }) => {
       ['活动现场布置', 1],
       ['彩色卡纸', 20],
     ],
-    { order_status: 0, remark: '开业活动报价' },
+    { order_status: orderStatuses.quotation, remark: '开业活动报价' },
   )
 
   const marketing = start.first(department, { department_name: '市场部' })!

@@ -1,4 +1,6 @@
 import { findAdvanceOperation } from '../../../src/shared/advanceOperations'
+import { auditStatuses } from '../../../src/shared/approvals'
+import { documentTypes, orderStatuses } from '../../../src/shared/documents'
 import { type Actions, type Context, canOpen, viewAction } from '../../actions'
 import {
   type Book,
@@ -14,6 +16,7 @@ import {
   round,
   approvalTrail,
   formatAmount,
+  isAdministrator,
 } from '../../core'
 import { createCustomFieldFormatter } from '../../records/masterData/customFieldValues'
 import { findProductUnit } from '../../records/goods/goodsLines'
@@ -34,12 +37,12 @@ import { listDealMoney } from '../../records/deals/dealMoney'
 import { hasPendingGoods, toDocumentReply, hideAllAmounts } from '../../records/deals/documentReply'
 import { refundablePoints } from '../../records/members/balanceAndPoints'
 import { pointsPaymentTerms } from '../../records/members/cardPayment'
-import { type Document, type DocumentLine, orderStatuses } from '../../records/deals/documents'
+import { type Document, type DocumentLine } from '../../records/deals/documents'
 import { linePrice } from '../../records/goods/lineAmounts'
 import {
   type TradeSide,
   moneyModule,
-  parseOpType,
+  parseDocumentType,
   rightsToSettleDocument,
   tradeSides,
 } from '../../records/deals/tradeSides'
@@ -53,34 +56,37 @@ import {
 function toLineReplies(context: Context, { name, stockMoves }: TradeSide, document: Document) {
   const { book, settings } = context
   const { id, warehouse_id, product_list } = document
+  // Until a sale is closed, it shows the costs and commissions that it would get now.
   const lines =
     name === 'sales'
       ? calculateCostsAndCommissions(book, document, settings.sales_order_cost_type)
       : product_list
   const canSeeCost = priceVisibility(context).purchase
-  const move = stockMoves[parseOpType(document)]
-  const remaining = remainingQuantities(book, document, move)
+  const stepType = stockMoves[parseDocumentType(document)]
+  const remainingByLine = remainingQuantities(book, document, stepType)
   const decimalsOf = unitDecimalsLookup(book)
   return lines.map((line) => {
-    const lineProduct = book.unrestricted.get(product, line.product_id, true)
-    const price = linePrice(name, line)
-    const quantityInStock = balance(book.unrestricted, 'stock', {
+    const lineProduct = book.withHiddenRecords.get(product, line.product_id, { includeDeleted: true })
+    const priceWithoutTax = linePrice(name, line)
+    const quantityInStock = balance(book.withHiddenRecords, 'stock', {
       item: line.product_id,
       party: warehouse_id,
     }).quantity
-    const returnedQuantity = -balance(book.unrestricted, `${name}.kept`, { item: line.id, without: id })
+    // Without the posting of the document itself, only what was returned is left in this ledger, as a negative number.
+    const returnedQuantity = -balance(book.withHiddenRecords, `${name}.kept`, { item: line.id, without: id })
       .quantity
+    const toLineUnit = (quantityInBaseUnits: number) => round(quantityInBaseUnits / (line.ratio || 1), 6)
     return {
       ...omitInternalFields(name, line),
       ...(name === 'sales' && { purchase_price: canSeeCost ? line.cost : 0 }),
       tax: formatAmount(line.tax),
-      price_include_tax: round(price * (1 + line.tax_rate / 100), 8),
+      price_include_tax: round(priceWithoutTax * (1 + line.tax_rate / 100), 8),
       amount_include_tax: formatAmount(line.amount),
-      refund_quantity: returnedQuantity > 0 ? round(returnedQuantity / (line.ratio || 1), 6) : 0,
-      stock_count: isKeptInStock(line.product_type) ? round(quantityInStock / (line.ratio || 1), 6) : 0,
+      refund_quantity: returnedQuantity > 0 ? toLineUnit(returnedQuantity) : 0,
+      stock_count: isKeptInStock(line.product_type) ? toLineUnit(quantityInStock) : 0,
       allow_decimal: decimalsOf(line.unit, lineProduct.unit),
-      is_serial_number: movesBySerialNumber(book, document, line, move) ? 1 : 0,
-      balance: remaining.get(line.id) ?? 0,
+      is_serial_number: movesBySerialNumber(book, document, line, stepType) ? 1 : 0,
+      balance: remainingByLine.get(line.id) ?? 0, // still to be received or shipped
     }
   })
 }
@@ -113,9 +119,11 @@ function refundablePointsReply(book: Book, document: Document) {
 
 /** Converts lines for a document of the other side, with that side's prices. */
 function convertLines({ book }: Context, targetSide: TradeSide, lines: ReturnType<typeof toLineReplies>) {
+  const { priceField, taxRateField } = targetSide
   return lines.map(({ product_id, unit, ratio, ...line }) => {
-    const lineProduct: Product = book.unrestricted.get(product, product_id, true)
+    const lineProduct: Product = book.withHiddenRecords.get(product, product_id, { includeDeleted: true })
     const unitIndex = findProductUnit(lineProduct, unit)?.unitIndex ?? 0
+    const pricesOfUnit = unitPrices(lineProduct, unitIndex, ratio)
     const { id, product_name, spec, quantity, stock_count, allow_decimal, product_type, remark } = line
     return {
       id,
@@ -123,8 +131,8 @@ function convertLines({ book }: Context, targetSide: TradeSide, lines: ReturnTyp
       product_name,
       spec,
       unit,
-      [targetSide.priceField]: Number(unitPrices(lineProduct, unitIndex, ratio)[targetSide.priceField]) || 0,
-      tax_rate: Number(lineProduct[targetSide.taxRateField]) || 0,
+      [priceField]: Number(pricesOfUnit[priceField]) || 0,
+      tax_rate: Number(lineProduct[taxRateField]) || 0,
       quantity,
       stock_count,
       allow_decimal,
@@ -139,41 +147,52 @@ function listLinkedMoney(context: Context, side: TradeSide, document: Document) 
   const { book } = context
   const { bills, debts, advances, replyLists } = side
   const bookedDebts = book.getOwned(document, debts.kind).filter(({ is_recyclebin }) => !is_recyclebin)
-  const money = listDealMoney(context, side, book.getOwned(document, bills.kind), bookedDebts).lists
+  const { lists } = listDealMoney(context, side, book.getOwned(document, bills.kind), bookedDebts)
   // Older documents have their advances in separate records.
-  for (const advance of book.getOwned(document, advances.kind)) {
-    if (!canOpen(context, advances.kind, advance)) continue
-    const { id, date, detail, add_type, amount } = advance
-    const category_name = findAdvanceOperation(add_type, advances.ledger)!.title
-    money[replyLists.advances]!.push({ id, category_name, date, detail, amount: formatAmount(-amount) })
-  }
-  return money
+  const olderAdvances = book
+    .getOwned(document, advances.kind)
+    .filter((advance) => canOpen(context, advances.kind, advance))
+    .map(({ id, date, detail, add_type, amount }) => ({
+      id,
+      category_name: findAdvanceOperation(add_type, advances.ledger)!.title,
+      date,
+      detail,
+      amount: formatAmount(-amount),
+    }))
+  return { ...lists, [replyLists.advances]: [...lists[replyLists.advances]!, ...olderAdvances] }
 }
 
 function toDetailReply(side: TradeSide, document: Document, context: Context) {
   const { book, hasRight, user, company } = context
   const { kind, modules } = side
-  const op_type = parseOpType(document)
-  const isQuotation = document.order_status === orderStatuses.quotation
-  if (isQuotation && user.user_type !== 1 && !book.isInvolved(document, user.id))
-    if (company.get(accountBook, book.id).is_show_quotation_self === 1) refuse('该报价单仅录入员可见')
+  const op_type = parseDocumentType(document)
+  // A company can reserve quotations for their creators, approvers and administrators.
+  const isReservedQuotation =
+    document.order_status === orderStatuses.quotation &&
+    company.get(accountBook, book.id).is_show_quotation_self === 1
+  if (isReservedQuotation && !isAdministrator(user) && !book.isInvolved(document, user.id))
+    refuse('该报价单仅录入员可见')
   const allowed = allowedActions(book, kind, document, hasRight)
-  const flag = (open: boolean) => (open && !document.is_recyclebin ? '1' : '0')
+  const flag = (isAllowed: boolean) => (isAllowed && !document.is_recyclebin ? '1' : '0')
   const isClosed = document.order_status === orderStatuses.closed
-  const isApproved = document.audit_status === 3
-  const returns = book.unrestricted.all(kind, { where: { relation_id: document.id } })
-  const returnTotals = book.unrestricted.totals(
+  const isApproved = document.audit_status === auditStatuses.approved
+  const returns = book.withHiddenRecords.all(kind, { where: { relation_id: document.id } })
+  const returnTotals = book.withHiddenRecords.totals(
     kind,
-    { where: { relation_id: document.id, audit_status: [1, 3] } },
+    { where: { relation_id: document.id, audit_status: [auditStatuses.pending, auditStatuses.approved] } },
     'discount_amount',
     'carriage',
   )
-  const source = document.relation_id ? book.unrestricted.find(kind, document.relation_id) : undefined
+  const originalDocument = document.relation_id
+    ? book.withHiddenRecords.find(kind, document.relation_id)
+    : undefined
   /** Converts returns of a document, or the original of a return, as far as the user can open them. */
   const toLinkedDocuments = (records: Document[]) =>
     records
       .filter((record) => canOpen(context, kind, record))
       .map((record) => maskLinkedAmounts(context, { kind, record }, toDocumentReply(side, record)))
+  const isMemberSale = document.is_member_order === 1 && op_type === documentTypes.order
+  const isSalesReturn = side === tradeSides.sales && op_type === documentTypes.return
   const module = moneyModule(side, document)
   // A company setting can reserve some actions for the creator.
   const canChange = !isReservedForCreator(book, kind, document)
@@ -196,10 +215,10 @@ function toDetailReply(side: TradeSide, document: Document, context: Context) {
     refund_discount_amount: formatAmount(returnTotals.discount_amount),
     refund_carriage: formatAmount(returnTotals.carriage),
     // Points that a return will give back, until it is closed.
-    ...(side === tradeSides.sales && op_type === 2 && !isClosed && refundablePointsReply(book, document)),
-    ...(document.is_member_order === 1 && op_type === 1 && !isClosed && pointsPaymentReply(book, document)),
+    ...(isSalesReturn && !isClosed && refundablePointsReply(book, document)),
+    ...(isMemberSale && !isClosed && pointsPaymentReply(book, document)),
     refund_list: toLinkedDocuments(returns),
-    source_list: toLinkedDocuments(source ? [source] : []),
+    source_list: toLinkedDocuments(originalDocument ? [originalDocument] : []),
     ...approvalTrail(book.approval(kind, document.id)),
     action_list: {
       ...allowed,
@@ -217,17 +236,32 @@ function toDetailReply(side: TradeSide, document: Document, context: Context) {
       ...allowedProfitActions(context, module, kind, document),
       // Also for quotations: that is how they become orders.
       copy: flag(hasRight(`${module}.add`)),
-      refund: flag(isClosed && hasGoodsToReturn && op_type === 1 && hasRight(`${modules[2]}.add`)),
-      convert: flag(op_type === 1 && hasRight(`${otherSide.modules[1]}.add`)),
+      refund: flag(
+        isClosed &&
+          hasGoodsToReturn &&
+          op_type === documentTypes.order &&
+          hasRight(`${modules[documentTypes.return]}.add`),
+      ),
+      convert: flag(
+        op_type === documentTypes.order && hasRight(`${otherSide.modules[documentTypes.order]}.add`),
+      ),
       remark: flag(canChange && hasRight(`${moduleOf(kind, document)}.edit`)),
       quote: flag(
-        side === tradeSides.purchase && op_type === 1 && !isClosed && canChange && hasRight(`${module}.edit`),
+        side === tradeSides.purchase &&
+          op_type === documentTypes.order &&
+          !isClosed &&
+          canChange &&
+          hasRight(`${module}.edit`),
       ),
     },
   }
 }
 
 const { sales, purchase } = tradeSides
+/**
+ * Returns the detail reply of a document. If `convertOption` is '1', the field `convertedLinesField` contains its lines for a
+ * document of the other side: to buy what was sold, or to sell what was bought.
+ */
 const getDocumentInfo = (
   side: TradeSide,
   document: Document,
@@ -238,8 +272,9 @@ const getDocumentInfo = (
   const reply = toDetailReply(side, document, context)
   if (!canSendAmounts(context, { kind: side.kind, record: document })) return hideAllAmounts(reply)
   const targetSide = side === sales ? purchase : sales
-  const includesConverted = convertOption === '1' && context.hasRight(`${targetSide.modules[1]}.add`)
-  return includesConverted
+  const includesConvertedLines =
+    convertOption === '1' && context.hasRight(`${targetSide.modules[documentTypes.order]}.add`)
+  return includesConvertedLines
     ? { ...reply, [convertedLinesField]: convertLines(context, targetSide, reply.product_list) }
     : reply
 }

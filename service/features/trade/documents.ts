@@ -1,4 +1,16 @@
 import { prorate } from '../../../src/shared/documentTotals'
+import { userTypes } from '../../../src/shared/users'
+import {
+  documentTypes,
+  type DocumentType,
+  isReturn,
+  orderStatuses,
+  lastEmployeeSources,
+  quoteStatuses,
+  tradeSideCodes,
+} from '../../../src/shared/documents'
+import { isSettingOn } from '../../../src/shared/settings'
+import { sortOrderCodes } from '../../../src/shared/reports'
 import { type Actions, type Context, approvalActions, signedInAction, actionWithRight } from '../../actions'
 import {
   type Book,
@@ -17,6 +29,7 @@ import {
   requireNoPeriodLock,
   user as users,
   formatAmount,
+  isAdministrator,
 } from '../../core'
 import type { Filter } from '../../core/query'
 import {
@@ -32,14 +45,13 @@ import {
   type Document,
   type DocumentLine,
   usesPurchaseList,
-  orderStatuses,
   documentSign,
 } from '../../records/deals/documents'
 import { updateCommissions } from '../../records/deals/commissions'
 import { toFormerLines } from '../../records/deals/lineCosts'
 import { collectPriceChanges } from '../../records/deals/priceChanges'
 import { requireMember } from '../../records/members/members'
-import { type TradeSide, moneyModule, parseOpType, tradeSides } from '../../records/deals/tradeSides'
+import { type TradeSide, moneyModule, parseDocumentType, tradeSides } from '../../records/deals/tradeSides'
 import {
   hasPendingGoods,
   documentPaidAmount,
@@ -60,8 +72,8 @@ const soldGoodsFields = ({ product_type, spec, ratio, measured }: DocumentLine) 
 })
 
 /** Returns the status of a document when it is saved. Only sales can be quotations. */
-const statusOnSave = ({ name }: TradeSide, op_type: 1 | 2, { order_status }: Fields) =>
-  name === 'sales' && op_type === 1 && `${order_status}` === '0'
+const statusOnSave = ({ name }: TradeSide, op_type: DocumentType, { order_status }: Fields) =>
+  name === 'sales' && op_type === documentTypes.order && `${order_status}` === String(orderStatuses.quotation)
     ? orderStatuses.quotation
     : orderStatuses.tentative
 
@@ -76,13 +88,13 @@ const isMemberOrderRequest = ({ name }: TradeSide, { is_member_order }: Fields) 
 export function saveDocument({ book }: Pick<Context, 'book'>, side: TradeSide, fields: Fields): Document {
   const { kind } = side
   const stored = Number(fields.id) > 0 ? book.get(kind, Number(fields.id)) : undefined
-  const op_type = parseOpType(stored ?? fields)
-  const source =
-    !stored && op_type === 2 && Number(fields.relation_id) > 0
-      ? book.get(kind, Number(fields.relation_id))
-      : undefined
-  if (source && (source.op_type !== 1 || source.order_status !== orderStatuses.closed))
-    refuse('该订单尚未成交,不能退货')
+  const op_type = parseDocumentType(stored ?? fields)
+  const isNewReturn = !stored && op_type === documentTypes.return && Number(fields.relation_id) > 0
+  const originalDocument = isNewReturn ? book.get(kind, Number(fields.relation_id)) : undefined
+  const canBeReturned =
+    originalDocument?.op_type === documentTypes.order &&
+    originalDocument.order_status === orderStatuses.closed
+  if (originalDocument && !canBeReturned) refuse('该订单尚未成交,不能退货')
 
   const is_member_order = stored?.is_member_order ?? (isMemberOrderRequest(side, fields) ? 1 : 0)
   if (is_member_order) requireMember(book, String(fields.payee_id ?? stored!.payee_id))
@@ -91,11 +103,11 @@ export function saveDocument({ book }: Pick<Context, 'book'>, side: TradeSide, f
   const contract = findContractToDeliver(
     book,
     side,
-    stored?.contract_id ?? (op_type === 1 ? fields.contract_id : 0),
+    stored?.contract_id ?? (op_type === documentTypes.order ? fields.contract_id : 0),
   )
   const lines: Fields[] = contract ? toContractDeliveryLines(contract, requestLines, stored) : requestLines
   const product_list = lines.map(({ bill_id, refund_product_id, ...line }) => {
-    const soldLine = source?.product_list.find(
+    const soldLine = originalDocument?.product_list.find(
       ({ id, product_id }) => id === Number(refund_product_id) && product_id === Number(line.product_id),
     )
     if (Number(refund_product_id) && !stored && !soldLine) refuse('退货产品不在原订单中')
@@ -112,7 +124,7 @@ export function saveDocument({ book }: Pick<Context, 'book'>, side: TradeSide, f
       ...fields,
       op_type,
       order_status: statusOnSave(side, op_type, fields),
-      relation_id: stored?.relation_id ?? source?.id ?? 0,
+      relation_id: stored?.relation_id ?? originalDocument?.id ?? 0,
       contract_id: contract?.id ?? 0,
       is_member_order,
       // All orders of a contract have its custom field values.
@@ -138,6 +150,7 @@ export function saveDocument({ book }: Pick<Context, 'book'>, side: TradeSide, f
 function saveAndDeliver(context: Context, side: TradeSide, fields: RequestFields) {
   const { product_data, ...head } = fields
   const saved = saveDocument(context, side, { ...head, id: fields[side.idField], product_list: product_data })
+  // An order that delivers a contract needs no payment of its own, so it is closed at once.
   if (saved.contract_id) {
     removeStockSteps(context.book, saved)
     closeAndMoveGoods(context.book, side, saved)
@@ -156,7 +169,7 @@ const rightToSave =
     const contractRight = `${side.contract.module}.edit` as const
     if (Number(stored?.contract_id ?? fields.contract_id) > 0 && hasRight(contractRight)) return contractRight
     if (stored) requireRight(`${moduleOf(side.kind, stored)}.edit`)
-    const op_type = parseOpType(stored ?? fields)
+    const op_type = parseDocumentType(stored ?? fields)
     const is_member_order = stored?.is_member_order ?? (isMemberOrderRequest(side, fields) ? 1 : 0)
     const newDocument = { op_type, order_status: statusOnSave(side, op_type, fields), is_member_order }
     return `${moduleOf(side.kind, newDocument)}.${stored ? 'edit' : 'add'}`
@@ -180,40 +193,55 @@ function savePurchaseBatch(
     linesBySupplier.set(supplier, [...(linesBySupplier.get(supplier) ?? []), line])
   }
   const lineGroups = [...linesBySupplier.values()]
-  const amounts = lineGroups.map((own) => own.reduce((sum, { amount }) => sum + (Number(amount) || 0), 0))
-  const [discounts, carriages] = [discount_amount, carriage].map((sum) => prorate(Number(sum) || 0, amounts))
-  const ids = lineGroups.map((own, place) => {
-    const shared = { discount_amount: discounts![place], carriage: carriages![place] }
-    const { payee_id, payee_project_id = 0 } = own[0]!
-    const supplier = { payee_id, payee_name: '', payee_project_id, payee_project_name: '' }
-    const document = { ...head, ...shared, ...supplier, id: 0, op_type: 1, product_list: own }
-    return saveDocument(context, side, document).id
+  const amounts = lineGroups.map((group) => group.reduce((sum, { amount }) => sum + (Number(amount) || 0), 0))
+  const discounts = prorate(Number(discount_amount) || 0, amounts)
+  const carriages = prorate(Number(carriage) || 0, amounts)
+  const ids = lineGroups.map((group, index) => {
+    const { payee_id, payee_project_id = 0 } = group[0]!
+    const newPurchase = {
+      ...head,
+      discount_amount: discounts[index],
+      carriage: carriages[index],
+      payee_id,
+      payee_name: '', // names are filled in for their ids
+      payee_project_id,
+      payee_project_name: '',
+      id: 0,
+      op_type: documentTypes.order,
+      product_list: group,
+    }
+    return saveDocument(context, side, newPurchase).id
   })
   return { id: ids[0] }
 }
 
-const sortOrders: Record<number, '-add_time' | '-date'> = { 1: '-add_time', 2: '-date' }
+const sortOrders: Record<number, '-add_time' | '-date'> = {
+  [sortOrderCodes.entryTime]: '-add_time',
+  [sortOrderCodes.date]: '-date',
+}
 
 function listDocuments(side: TradeSide, fields: RequestFields, context: Context) {
   const { book, user, company, hasRight } = context
   const { kind } = side
-  const isQuotationList = fields.order_status === '0'
-  const op_type = parseOpType(fields)
+  const isQuotationList = fields.order_status === String(orderStatuses.quotation)
+  const op_type = parseDocumentType(fields)
   const is_member_order = memberOrderFilter(side, fields, hasRight)
   // Users who can only see contracts get the orders that deliver contracts.
   const onlyDeliveries =
     fields.from === 'contract' || (!is_member_order && !hasRight(rightToListKind(side, fields)))
-  const canSeeAmounts = (of: { is_member_order?: unknown }) =>
+  const canSeeAmounts = (document: { is_member_order?: unknown }) =>
     isQuotationList ||
-    hasRight(moneyRight(moneyModule(side, { op_type: fields.op_type, ...of }), 'viewfinanceinfo')) ||
-    Number(of.is_member_order) === 1 ||
+    hasRight(moneyRight(moneyModule(side, { op_type: fields.op_type, ...document }), 'viewfinanceinfo')) ||
+    Number(document.is_member_order) === 1 ||
     (onlyDeliveries && hasRight(`${side.contract.module}.viewfinanceinfo`))
-  const memberOrderValues = is_member_order === undefined ? [0, 1] : [is_member_order]
-  const hideTotals = memberOrderValues.every((each) => canSeeAmounts({ is_member_order: each }))
-    ? unchanged
-    : hideRowAmounts
-  const onlyOwn =
-    isQuotationList && user.user_type !== 1 && company.get(accountBook, book.id).is_show_quotation_self === 1
+  // Totals are shown only if the user can see the amounts of all documents in the list.
+  const listedMemberOrderValues = is_member_order === undefined ? [0, 1] : [is_member_order]
+  const canSeeTotals = listedMemberOrderValues.every((value) => canSeeAmounts({ is_member_order: value }))
+  // A company can let employees see only the quotations that they have created themselves.
+  const onlyOwnQuotations =
+    isQuotationList &&
+    !isAdministrator(user) &&
+    company.get(accountBook, book.id).is_show_quotation_self === 1
   const query: Filter<typeof kind.shape> = {
     where: {
       op_type,
@@ -227,7 +255,7 @@ function listDocuments(side: TradeSide, fields: RequestFields, context: Context)
       employee_id: positiveId(fields.employee_id),
       is_member_order,
       contract_id: onlyDeliveries ? { from: 1 } : '',
-      user_id: onlyOwn ? user.id : '',
+      user_id: onlyOwnQuotations ? user.id : '',
     },
     keyword: fields.keyword,
   }
@@ -238,40 +266,46 @@ function listDocuments(side: TradeSide, fields: RequestFields, context: Context)
     sum: ['total_amount', 'open_amount', 'written_off', 'set_off'],
     // Orders that deliver contracts have no paid or open amount.
     subtotals: {
-      own: ['total_amount', { contract_id: 0 }],
-      closed: ['total_amount', { contract_id: 0, order_status: orderStatuses.closed }],
+      withoutContract: ['total_amount', { contract_id: 0 }],
+      closedWithoutContract: ['total_amount', { contract_id: 0, order_status: orderStatuses.closed }],
     },
   })
   const formatCustomFields = createCustomFieldFormatter(book)
-  const administrators = new Set(
-    company
-      .query<{ id: number }>(
-        `select id from records where book = @book and kind = 'user' and fields ->> ${jsonPath(users, 'user_type')} = 1`,
-      )
-      .map(({ id }) => id),
-  )
+  const administratorIds = findAdministratorIds(company)
+  const { withoutContract, closedWithoutContract } = sums
+  const notClosedTotal = withoutContract - closedWithoutContract
+  const totals = {
+    total_amount: formatAmount(sums.total_amount),
+    amount: formatAmount(documentPaidAmount(closedWithoutContract, { ...sums, op_type })),
+    amount_balance: formatAmount(notClosedTotal + documentSign({ op_type }) * sums.open_amount),
+  }
   return {
     rows: rows.map((document) => {
-      const hasMoved = hasPendingGoods(book, document) ? 0 : 1
+      const reply = toDocumentReply(side, document)
+      const hasMovedAllGoods = hasPendingGoods(book, document) ? 0 : 1
       return {
-        ...(canSeeAmounts(document) ? unchanged : hideRowAmounts)(toDocumentReply(side, document)),
+        ...(canSeeAmounts(document) ? reply : hideRowAmounts(reply)),
         attribute: formatCustomFields(document).attribute,
-        is_employee_add: administrators.has(document.user_id) ? 0 : 1,
-        is_stock_out: hasMoved,
-        is_stock_in: hasMoved,
+        is_employee_add: administratorIds.has(document.user_id) ? 0 : 1,
+        is_stock_out: hasMovedAllGoods,
+        is_stock_in: hasMovedAllGoods,
         quote_status_cn: document.quote_status ? '已发送报价单' : '',
       }
     }),
     RecordCount: count,
-    ...hideTotals({
-      total_amount: formatAmount(sums.total_amount),
-      amount: formatAmount(documentPaidAmount(sums.closed, { ...sums, op_type })),
-      amount_balance: formatAmount(sums.own - sums.closed + documentSign({ op_type }) * sums.open_amount),
-    }),
+    ...(canSeeTotals ? totals : hideRowAmounts(totals)),
   }
 }
-const unchanged = <Shown extends object>(shown: Shown) => shown
 const positiveId = (id: string | undefined) => (Number(id) > 0 ? id : '')
+
+const findAdministratorIds = (company: Context['company']) =>
+  new Set(
+    company
+      .query<{ id: number }>(
+        `select id from records where book = @book and kind = 'user' and fields ->> ${jsonPath(users, 'user_type')} = ${userTypes.administrator}`,
+      )
+      .map(({ id }) => id),
+  )
 
 /**
  * Returns the rights with which a list can be loaded; one of them is enough. Orders that deliver contracts can be listed
@@ -282,7 +316,9 @@ const rightsToList =
   (fields: RequestFields): Right[] => {
     if (isMemberOrderRequest(side, fields)) return ['member_sale_list.show', 'consume_list.show']
     const rights = [rightToListKind(side, fields)]
-    const mayIncludeDeliveries = parseOpType(fields) === 1 && fields.order_status !== '0'
+    const mayIncludeDeliveries =
+      parseDocumentType(fields) === documentTypes.order &&
+      fields.order_status !== String(orderStatuses.quotation)
     if (mayIncludeDeliveries || fields.from === 'contract') rights.push(`${side.contract.module}.show`)
     if (side.name === 'sales' && isSearch(fields)) rights.push('member_sale_list.show')
     return rights
@@ -309,61 +345,68 @@ function memberOrderFilter(
 /** Saves date, employee, remarks and additional attachments of a document, even if it is closed. */
 function saveRemarks(context: Context, fields: RequestFields) {
   const { book, requireRight } = context
-  const side = fields.data_type === '2' ? tradeSides.purchase : tradeSides.sales
+  const side = fields.data_type === String(tradeSideCodes.purchase) ? tradeSides.purchase : tradeSides.sales
   const document = book.get(side.kind, fields.data_id)
   requireRight(`${moduleOf(side.kind, document)}.edit`)
   const { date, employee_id, remark, remark_print } = fields
-  const seller = Number(employee_id) > 0 ? book.unrestricted.get(employee, employee_id, true) : undefined
+  const newEmployee =
+    Number(employee_id) > 0
+      ? book.withHiddenRecords.get(employee, employee_id, { includeDeleted: true })
+      : undefined
   if (date === '') refuse('请选择时间')
   // A tentative order may be moved out of a locked month, since it can't be closed there. A closed one stays.
   if (document.order_status === orderStatuses.closed && date && date !== document.date)
-    requireNoPeriodLock(book.unrestricted, side.kind, document)
+    requireNoPeriodLock(book.withHiddenRecords, side.kind, document)
   const newAttachments = attachments.fromRequest!(fields) as Document['attach_list'] | undefined
-  const source = book.unrestricted.find(side.kind, document.relation_id)
-  // The new employee gets the sales commission. Returns deduct it from the employee who has it in the original sale.
-  const changeSeller = (line: DocumentLine) => {
-    const soldLine = source?.product_list.find(({ id }) => id === line.refund_product_id)
-    if (soldLine ? source!.contract_id : line.sales_employee_id !== document.employee_id) return line
-    const { sales_employee_id, sales_employee_name } = soldLine ?? {
-      sales_employee_id: seller?.id ?? 0,
-      sales_employee_name: seller?.real_name ?? '',
+  const originalSale = book.withHiddenRecords.find(side.kind, document.relation_id)
+  const withNewSeller = (line: DocumentLine) => {
+    const soldLine = originalSale?.product_list.find(({ id }) => id === line.refund_product_id)
+    if (soldLine) {
+      // A return deducts the commission from the employee who has it in the original sale. If the goods were sold by a
+      // contract, the line has that employee already.
+      if (originalSale!.contract_id) return line
+      const { sales_employee_id, sales_employee_name } = soldLine
+      return { ...line, sales_employee_id, sales_employee_name }
     }
-    return { ...line, sales_employee_id, sales_employee_name }
+    const isSoldByDocumentEmployee = line.sales_employee_id === document.employee_id
+    if (!isSoldByDocumentEmployee) return line
+    return {
+      ...line,
+      sales_employee_id: newEmployee?.id ?? 0,
+      sales_employee_name: newEmployee?.real_name ?? '',
+    }
   }
   const isSale = side.name === 'sales'
+  const hasNewSeller = isSale && employee_id !== undefined && Number(employee_id) !== document.employee_id
   const changed = book.patchAsUser(side.kind, document.id, {
-    ...(isSale &&
-      employee_id !== undefined &&
-      Number(employee_id) !== document.employee_id && {
-        product_list: document.product_list.map(changeSeller),
-      }),
+    ...(hasNewSeller && { product_list: document.product_list.map(withNewSeller) }),
     date,
+    // `dated` is the day on which the date was entered. Even if the date is still to come, prices apply from that day on.
     ...(date && date !== document.date && { dated: book.actor.now.slice(0, 10) }),
     employee_id,
-    employee_name: seller?.real_name ?? fields.employee_name,
+    employee_name: newEmployee?.real_name ?? fields.employee_name,
     remark,
     remark_print,
     ...(newAttachments && { attach_list: [...document.attach_list, ...newAttachments] }),
   })
   const hasNewDateOrEmployee = changed.date !== document.date || changed.employee_id !== document.employee_id
   if (hasNewDateOrEmployee && isSale && document.order_status === orderStatuses.closed)
-    updateCommissions(book, changed, { number: document.order_no, isReturn: document.op_type === 2 })
-  logOperation(book, `修改${side.kind.variantTitles![parseOpType(document)]}备注`, document.order_no)
+    updateCommissions(book, changed, { number: document.order_no, isReturn: isReturn(document) })
+  logOperation(book, `修改${side.kind.variantTitles![parseDocumentType(document)]}备注`, document.order_no)
 }
 
 /**
- * Returns the employee of the latest document with a counterparty. `order_type` 1: sales only, 2: purchases only, else all
- * documents and contracts.
+ * Returns the employee of the latest document with a counterparty. `order_type` is a code from `lastEmployeeSources`
+ * as text.
  */
 function findLastEmployee(book: Book, payee_id: string | undefined, order_type: string | undefined) {
-  const kinds = { 1: ['sales'], 2: ['purchase'] }[order_type ?? ''] ?? [
-    'salesContract',
-    'purchaseContract',
-    'sales',
-    'purchase',
-    'purchaseBill',
-  ]
-  const [last] = book.unrestricted.query<{ employee_id: number; employee_name: string }>(
+  const kindsBySource: Record<string, string[]> = {
+    [lastEmployeeSources.sales]: ['sales'],
+    [lastEmployeeSources.purchase]: ['purchase'],
+  }
+  const allKinds = ['salesContract', 'purchaseContract', 'sales', 'purchase', 'purchaseBill']
+  const kinds = kindsBySource[order_type ?? ''] ?? allKinds
+  const [last] = book.withHiddenRecords.query<{ employee_id: number; employee_name: string }>(
     `select employee_id, fields ->> '$.employee_name' as employee_name from records
      where book = @book and deleted = 0 and kind in (select value from json_each(@kinds)) and payee_id = @payee
        and payee_id > 0 and employee_id > 0 order by id desc limit 1`,
@@ -395,12 +438,14 @@ export const StockService = {
   SaveRemark: signedInAction((fields, context) => saveRemarks(context, fields)),
 
   SendPurchaseQuote: actionWithRight('stock_purchase_list.edit', ({ purchaseId }, { book }) => {
-    const { order_no } = book.patchAsUser(purchase.kind, purchaseId, { quote_status: 1 })
+    const { order_no } = book.patchAsUser(purchase.kind, purchaseId, { quote_status: quoteStatuses.sent })
     logOperation(book, '发送报价单', order_no)
   }),
 
   GetLastPayeeEmployee: signedInAction(({ payee_id, order_type }, { book, settings }) =>
-    settings.is_sync_last_payee_employee === 2 ? undefined : findLastEmployee(book, payee_id, order_type),
+    isSettingOn(settings, 'is_sync_last_payee_employee')
+      ? findLastEmployee(book, payee_id, order_type)
+      : undefined,
   ),
 
   /** Returns the number of all pieces in stock. 0 without the right to see the stock. */

@@ -4,7 +4,7 @@ import {
   accountBook,
   auditSetting,
   balance,
-  balances,
+  balancesBy,
   clearDatasets,
   company as companies,
   rightsFor,
@@ -54,7 +54,7 @@ test('closing an order books money, debt, goods and cost, and reopening it rever
     receivable_list: [{ amount: '29.20', amount_balance: '29.20', account_period: '2026-04-10' }],
     action_list: { payment: '0', revoke: '1', edit: '0', delete: '0' },
   })
-  expect(balances(book, 'trade', 'item').get(pot)).toMatchObject({ charge: 24 })
+  expect(balancesBy(book, 'trade', 'item').get(pot)).toMatchObject({ charge: 24 })
   expect(() => receive(id, 1)).toThrow('该订单已成交,不能重复处理')
   expect(() => stock('DeleteSales', { salesId: id })).toThrow('该订单已成交')
   expect(stock('GetSalesList', { op_type: 1 })).toMatchObject({
@@ -105,7 +105,7 @@ test('closing an order refuses invalid payments', () => {
 
 test('an advance can pay an order, and petty cash a purchase, and both count for the project', () => {
   const { ask, sell, receive, buy, pay, sale, bought, payee_id, paytype_id, book, state } = openShop()
-  const project_id = book.save(project, { project_name: '花房' }, 0, { serverOnly: { budget: 100 } }).id
+  const project_id = book.create(project, { project_name: '花房' }, { serverOnly: { budget: 100 } }).id
   const before = { payee_id, paytype_id, amount: 50, date: '2026-03-01' }
   ask('FinanceService.SavePreReceivable', { ...before, add_type: 'pre_receive' })
   ask('FinanceService.SavePrePayable', { ...before, add_type: 'pre_pay' })
@@ -152,7 +152,7 @@ test('an order of an older version shows its advance, which is available again a
   receive(id, 70)
   const { kind } = tradeSides.sales.advances
   const use = { ...advance, amount: -30, add_type: 'refund_pre_receive_consume', advance_type: 5 }
-  book.setOwned(book.get(tradeSides.sales.kind, id), kind, [use])
+  book.replaceOwned(book.get(tradeSides.sales.kind, id), kind, [use])
   expect(sale(id).prereceivable_list).toMatchObject([{ amount: '30.00', category_name: '预收货款消费' }])
   stock('RevokeSales', { salesId: id })
   expect(balance(book, 'prereceivable', { party: payee_id }).amount).toBe(50)
@@ -201,6 +201,17 @@ test("a return can't exceed the sale, and is offset against the sale's open amou
   expect(sale(returned)).toMatchObject({ amount: '5.00', source_list: [{ id }] })
   stock('RevokeSales', { salesId: returned })
   expect(state()).toMatchObject({ stock: 34, money: 20, owed: 40 })
+})
+
+test('a new order starts with the employee of the last one, until the company switches that off', () => {
+  const { ask, sell, stock, payee_id, book } = openShop()
+  const seller = book.save(employee, { real_name: '江晚' }).id
+  sell(1, { employee_id: seller })
+  const setting = () => ask('UserService.GetCompanyInfo').CompanyInfo.is_sync_last_payee_employee
+  const suggested = () => stock('GetLastPayeeEmployee', { payee_id, order_type: 1 }).employee_id
+  expect([setting(), suggested()]).toEqual([1, seller])
+  ask('UserService.SaveCompanyInfo', { is_sync_last_payee_employee: 2 })
+  expect([setting(), suggested()]).toEqual([2, undefined])
 })
 
 test("a return of a sale can contain other goods, which don't count for the sale", () => {
@@ -824,7 +835,7 @@ test('clearing purchases leaves no serial numbers, even if a stocktake has misse
   find(1)
   const short = countSurplusSerials(book)
   clearDatasets(book, ['purchase'])
-  removeSurplusSerials(book, short)
+  removeSurplusSerials(book, { except: short })
   expect(stock('GetProductSNList', { product_id: pot, status: 1 }).RecordCount).toBe(0)
 })
 

@@ -1,3 +1,4 @@
+import { scopeModes } from '../../../src/shared/users'
 import { Book, type Rights, rightsFor, role, sessions, user } from '../../core'
 import type { Seeder } from '../../sampleData'
 import { account } from '../../records/masterData/accounts'
@@ -56,8 +57,14 @@ export const seedDemo: Seeder = ({ administrator, bookOn, daysAgo }) => {
       scopes: {
         [bookId]: {
           classes: {
-            paytype: { mode: 1, items: [{ data_id: cash!.id, data_name: cash!.paytype_name }] },
-            project: { mode: 2, items: [{ data_id: first!.id, data_name: first!.project_name }] },
+            paytype: {
+              mode: scopeModes.allowed,
+              items: [{ data_id: cash!.id, data_name: cash!.paytype_name }],
+            },
+            project: {
+              mode: scopeModes.forbidden,
+              items: [{ data_id: first!.id, data_name: first!.project_name }],
+            },
           },
           is_restrict_project_data: 0,
           is_restrict_department_data: 0,

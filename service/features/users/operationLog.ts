@@ -1,5 +1,5 @@
 import { signedInAction, type Actions } from '../../actions'
-import { compactText, parsePage, toSearchTerm } from '../../core'
+import { compactText, parsePage, toSearchTerm, isAdministrator } from '../../core'
 
 interface LogEntry {
   id: number
@@ -15,30 +15,29 @@ export const UserService = {
   GetLogList: signedInAction((fields, { book, company, user }) => {
     const { size, offset } = parsePage(fields)
     const keyword = toSearchTerm(fields.keyword)
-    const text = 'user_name || action_type || remark'
-    // `toSearchText` is slow, and only needed for short numbers. So it runs only on entries that contain the digits at all.
+    const searchedText = 'user_name || action_type || remark'
+    // `toSearchTerm` writes short numbers as capital letters, which only `toSearchText` contains. It is slow, so it runs
+    // only on entries that contain the digits at all.
     const isShortNumber = keyword !== compactText(keyword)
-    const source = `from operations where book in (@book, @company) and (@all = 1 or user_id = @user)
-      ${keyword && `and instr(compactText(${text}), @compactKeyword) > 0`}
-      ${isShortNumber ? `and instr(toSearchText(${text}), @keyword) > 0` : ''}`
     const compactKeyword = isShortNumber ? compactText(fields.keyword!) : keyword
-    const values = {
+    const matchingEntries = `from operations where book in (@book, @company) and (@all = 1 or user_id = @user)
+      ${keyword && `and instr(compactText(${searchedText}), @compactKeyword) > 0`}
+      ${isShortNumber ? `and instr(toSearchText(${searchedText}), @keyword) > 0` : ''}`
+    const parameters = {
       company: company.id,
-      all: user.user_type === 1 ? 1 : 0,
+      all: isAdministrator(user) ? 1 : 0,
       user: user.id,
       keyword,
       compactKeyword,
     }
-    const [{ count }] = book.query<{ count: number }>(`select count(*) as count ${source}`, values) as [
-      { count: number },
-    ]
+    const [total] = book.query<{ count: number }>(`select count(*) as count ${matchingEntries}`, parameters)
     return {
       LogList: book.query<LogEntry>(
-        `select id, user_name, action_type, add_time, app_type, remark ${source}
+        `select id, user_name, action_type, add_time, app_type, remark ${matchingEntries}
          order by add_time desc, id desc limit @size offset @offset`,
-        { ...values, size, offset },
+        { ...parameters, size, offset },
       ),
-      RecordCount: count,
+      RecordCount: total!.count,
     }
   }),
 } satisfies Actions

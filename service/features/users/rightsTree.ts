@@ -1,8 +1,8 @@
 import type { ModuleKey, Operation } from '../../../src/shared/rights'
 import { parseList, operationsOf, type Rights } from '../../core'
 
-// Converts the rights of a user into the tree that the administrator edits, and back. The tree has three levels: groups, modules
-// and operations.
+// Converts the rights of a user into the tree that the administrator edits, and back. The tree has three levels: groups,
+// modules and operations.
 
 type Group = Partial<Record<ModuleKey, string>>
 type ModuleIn<Group> = Group extends Group ? keyof Group : never
@@ -187,18 +187,20 @@ const parseNodes = (nodes: unknown = []): Node[] => parseList(nodes, 'role_value
  * Returns the rights that are checked in a rights tree. `json` is the tree as the form sends it. Without `json`, returns {}.
  */
 export function parseRightsTree(json: string | undefined): Rights {
-  const checked = new Set(
+  const checkedRights = new Set(
     parseNodes(json ?? '').flatMap((group) =>
       parseNodes(group.child).flatMap((module) =>
         parseNodes(module.child)
           .filter(({ is_checked }) => Number(is_checked) === 1)
-          .map(({ type }) => `${module.type}.${type}`),
+          .map(({ type: operation }) => `${module.type}.${operation}`),
       ),
     ),
   )
+  // Only rights that exist are returned, whatever else the request contains.
+  const allModules = groups.flatMap(([, modules]) => Object.keys(modules) as ModuleKey[])
   const rights: Rights = {}
-  for (const module of groups.flatMap(([, modules]) => Object.keys(modules) as ModuleKey[]))
+  for (const module of allModules)
     for (const operation of operationsOf(module))
-      if (checked.has(`${module}.${operation}`)) (rights[module] ??= {})[operation] = 1
+      if (checkedRights.has(`${module}.${operation}`)) (rights[module] ??= {})[operation] = 1
   return rights
 }

@@ -1,10 +1,13 @@
 import { type Actions, type Context, adminAction } from '../../actions'
 import { type RequestFields, type Role, accountBook, parseList, refuse, role } from '../../core'
-import { changeAccess, creatorName } from '../../records/office/users'
+import { changeAccessAndReassignApprovals, creatorName } from '../../records/office/users'
 import { parseRightsTree, buildRightsTree } from './rightsTree'
 
 // Roles and templates of rights. Both are records of the kind `role`. A role has rights for each book by its id, a template
 // has one set of rights under the id 0.
+
+/** Id under which a template stores its rights, since they belong to no book. */
+const templateRightsId = 0
 
 /** Converts a role into a reply. Without one, returns the default values for a new role. */
 function toRoleReply(context: Context, storedRole: Role | undefined) {
@@ -18,7 +21,7 @@ function toRoleReply(context: Context, storedRole: Role | undefined) {
       book_name,
       is_checked: storedRole?.rights[id] ? 1 : 0,
     })),
-    role_value_list: buildRightsTree(storedRole?.rights[0]),
+    role_value_list: buildRightsTree(storedRole?.rights[templateRightsId]),
   }
 }
 
@@ -37,7 +40,7 @@ export const UserService = {
         remark: row.remark,
         user_name: creatorName(context.company, row),
         add_time: row.add_time,
-        book_count: Object.keys(row.rights).filter((book) => book !== '0').length,
+        book_count: Object.keys(row.rights).filter((bookId) => Number(bookId) !== templateRightsId).length,
       })),
       RecordCount: count,
     }
@@ -50,9 +53,8 @@ export const UserService = {
   /** Returns the rights in the selected book, or those of a template. */
   GetRoleValueList2: adminAction(({ currentRoleId }, context) => {
     const storedRole = findRole(context, { role_id: currentRoleId })
-    return {
-      role_value_list: buildRightsTree(storedRole?.rights[storedRole.is_template ? 0 : context.book.id]),
-    }
+    const bookId = storedRole?.is_template ? templateRightsId : context.book.id
+    return { role_value_list: buildRightsTree(storedRole?.rights[bookId]) }
   }),
 
   SaveRole_Step1: adminAction((fields, context) => {
@@ -69,15 +71,21 @@ export const UserService = {
       .filter(({ is_checked }) => Number(is_checked) === 1)
       .map(({ book_id }) => context.company.get(accountBook, book_id).id)
     if (!bookIds.length) refuse('最少请选择一个账本')
-    const newRights = Object.fromEntries(bookIds.map((book) => [book, rights[book] ?? {}]))
-    changeAccess(context, () => void context.company.patch(role, id, { rights: newRights }))
+    const newRights = Object.fromEntries(bookIds.map((bookId) => [bookId, rights[bookId] ?? {}]))
+    changeAccessAndReassignApprovals(
+      context,
+      () => void context.company.patch(role, id, { rights: newRights }),
+    )
   }),
 
   SaveRole_Step3: adminAction((fields, context) => {
     const { id, rights, is_template } = findRole(context, fields) ?? refuse('角色不存在或已被删除')
-    const book = is_template ? 0 : context.book.id
-    const newRights = { ...rights, [book]: parseRightsTree(fields.role_values) }
-    changeAccess(context, () => void context.company.patch(role, id, { rights: newRights }))
+    const bookId = is_template ? templateRightsId : context.book.id
+    const newRights = { ...rights, [bookId]: parseRightsTree(fields.role_values) }
+    changeAccessAndReassignApprovals(
+      context,
+      () => void context.company.patch(role, id, { rights: newRights }),
+    )
   }),
 
   DeleteRole2: adminAction((fields, context) => context.company.remove(role, fields.role_id)),

@@ -1,6 +1,9 @@
+import { userTypes, roleTypes, scopeModes } from '../../../src/shared/users'
+import { auditModes, auditScopes } from '../../../src/shared/approvals'
 import { type Actions, type Context, adminAction, signedInAction } from '../../actions'
 import {
   Book,
+  companiesBookId,
   type Kind,
   type ScopeClass,
   type User,
@@ -17,6 +20,7 @@ import {
   sessions,
   user as users,
   userDefaults,
+  isAdministrator,
 } from '../../core'
 import { toQrCodeUrl } from '../../records/masterData/qrCode'
 import { userBookDefaults, getUserBookDefaults } from '../../records/masterData/userBookDefaults'
@@ -28,7 +32,7 @@ import {
 } from '../../records/office/scopedApprovers'
 import {
   getManageableUser,
-  changeAccess,
+  changeAccessAndReassignApprovals,
   getFounder,
   displayName,
   logUserChange,
@@ -44,15 +48,17 @@ const subscriptionUrl = 'https://notice.orvenla.example/bind'
 const administratorRole = { id: 3, role_name: '系统管理员' }
 
 /** Returns all books; those that a user can open are checked. If there is only one, it is always checked. */
-const toBookOptions = (company: Book, rights: Record<number, unknown>, canOpenAll: boolean) =>
-  company.all(accountBook, { order: 'id' }).map(({ id, book_name }, _, { length }) => ({
+function toBookOptions(company: Book, rights: Record<number, unknown>, canOpenAll: boolean) {
+  const books = company.all(accountBook, { order: 'id' })
+  return books.map(({ id, book_name }) => ({
     book_id: id,
     book_name,
-    is_checked: canOpenAll || length === 1 || rights[id] !== undefined ? 1 : 0,
+    is_checked: canOpenAll || books.length === 1 || rights[id] !== undefined ? 1 : 0,
   }))
+}
 
 const roleFieldsOf = (company: Book, { user_type, role_id, role_name }: User) =>
-  user_type === 1
+  user_type === userTypes.administrator
     ? { role_id: administratorRole.id, role_name: administratorRole.role_name }
     : { role_id, role_name: company.find(role, role_id)?.role_name ?? role_name }
 
@@ -64,14 +70,15 @@ function toUserReply({ company, book, db, now, user }: Context, account: User, b
   const { id, user_name, real_name, telephone, is_lock, user_type, revision } = account
   // Includes the rights of the role, if the company uses roles.
   const rights = { ...account.rights, ...sessions.personById(db, id, now)?.user.rights }
-  const isForAdministrator = user.user_type === 1
+  const isForAdministrator = isAdministrator(user)
   const scope = isForAdministrator ? account.scopes[book_id] : undefined
   const scopeFields = Object.keys(scopeClasses).flatMap((name) => {
-    const { items = [], mode = 1 } = scope?.classes[name as ScopeClass] ?? {}
-    const field = { incometype: 'income', expendituretype: 'expenditure' }[name] ?? name
+    const { items = [], mode = scopeModes.allowed } = scope?.classes[name as ScopeClass] ?? {}
+    // Requests and replies have shorter names for the modes of these two.
+    const modeName = { incometype: 'income', expendituretype: 'expenditure' }[name] ?? name
     return [
       [`${name}_data_list`, items],
-      [`user_select_data_mode_${field}`, mode],
+      [`user_select_data_mode_${modeName}`, mode],
     ]
   })
   return {
@@ -83,7 +90,7 @@ function toUserReply({ company, book, db, now, user }: Context, account: User, b
     user_type,
     revision,
     ...roleFieldsOf(company, account),
-    book_list: toBookOptions(company, rights, user_type === 1).filter(
+    book_list: toBookOptions(company, rights, user_type === userTypes.administrator).filter(
       ({ is_checked }) => isForAdministrator || is_checked,
     ),
     qrcodeimage: id ? toQrCodeUrl(`${subscriptionUrl}?user=${id}`) : '',
@@ -99,33 +106,38 @@ function toUserReply({ company, book, db, now, user }: Context, account: User, b
   }
 }
 
-const requireValidPassword = (password = '') => void (password.length < 6 && refuse('登录密码不能小于6位'))
+function requireValidPassword(password = ''): void {
+  if (password.length < 6) refuse('登录密码不能小于6位')
+}
 
-/** Returns the fields that give a user the role of a request. An absent `role_id` changes nothing. */
+/**
+ * Returns the fields that give a user the role of a request. An absent `role_id` changes nothing. The id 0 takes away the
+ * role of a sub-account, but an administrator stays one.
+ */
 function parseRoleFields({ company }: Context, role_id: string | undefined, storedUser?: User) {
   if (role_id === undefined) return {}
   const id = Number(role_id) || 0
-  if (id === administratorRole.id) return { user_type: 1, role_id: 0, role_name: '' }
-  if (!id) return storedUser?.user_type === 1 ? {} : { role_id: 0, role_name: '' }
-  return { user_type: 0, role_id: id, role_name: company.get(role, id).role_name }
+  if (id === administratorRole.id) return { user_type: userTypes.administrator, role_id: 0, role_name: '' }
+  if (!id) return storedUser?.user_type === userTypes.administrator ? {} : { role_id: 0, role_name: '' }
+  return { user_type: userTypes.subAccount, role_id: id, role_name: company.get(role, id).role_name }
 }
 
 export const UserService = {
   GetUserList: signedInAction((fields, { company, user }) => {
-    const founder = getFounder(company).id
+    const founderId = getFounder(company).id
     const { rows, count } = company.list(users, { order: 'id', page: fields })
-    const allBooks = company.all(accountBook).length
-    const canEdit = (id: number) => id === user.id || (user.user_type === 1 && id !== founder)
+    const totalBookCount = company.all(accountBook).length
+    const canEdit = (id: number) => id === user.id || (isAdministrator(user) && id !== founderId)
     return {
       UserList: rows.map((row) => ({
         id: row.id,
         user_name: row.user_name,
         real_name: row.real_name,
         is_lock: row.is_lock,
-        book_count: row.user_type === 1 ? allBooks : Object.keys(row.rights).length,
+        book_count: isAdministrator(row) ? totalBookCount : Object.keys(row.rights).length,
         role_name: roleFieldsOf(company, row).role_name,
-        // 2: the app shows no buttons for this user.
-        role_type: canEdit(row.id) ? 1 : 2,
+        // The app shows no buttons for a user who is `fixed`.
+        role_type: canEdit(row.id) ? roleTypes.editable : roleTypes.fixed,
         headimgurl: '',
         is_bind_weixin: row.is_bind_weixin,
         is_subscribe_bill_audit: row.is_subscribe_bill_audit,
@@ -137,7 +149,7 @@ export const UserService = {
 
   /** With id 0, returns the default values of a new user, for administrators. */
   GetUserInfo: signedInAction(({ id, book_id }, context) => {
-    const isNew = !(Number(id) > 0) && context.user.user_type === 1
+    const isNew = !(Number(id) > 0) && isAdministrator(context.user)
     const account = isNew ? ({ ...users.defaults, id: 0 } as User) : getManageableUser(context, id)
     return { UserInfo: toUserReply(context, account, Number(book_id) || 0) }
   }),
@@ -147,7 +159,7 @@ export const UserService = {
     const { id, real_name, telephone, is_lock, password, role_id } = fields
     const user_name = (fields.user_name ?? '').trim()
     const storedUser = Number(id) > 0 ? getManageableUser(context, id) : undefined
-    if (!storedUser && user.user_type !== 1) refuse('本账号暂无权限')
+    if (!storedUser && !isAdministrator(user)) refuse('本账号暂无权限')
     if (!user_name) refuse('登录账号不能为空')
     if (!real_name) refuse('姓名不能为空')
     if (!storedUser && sessions.isLoginNameTaken(db, user_name)) refuse('该登录账号已被使用,请换一个')
@@ -157,11 +169,12 @@ export const UserService = {
     const isFounder = storedUser?.id === getFounder(company).id
     if (isFounder && is_lock === '1') refuse('主账号不能停用')
     if (storedUser?.id === user.id && is_lock === '1') refuse('不能停用正在使用的账号')
-    const adminFields =
-      user.user_type === 1 && !isFounder ? { is_lock, ...parseRoleFields(context, role_id, storedUser) } : {}
+    // The founder always stays an enabled administrator.
+    const canSetRole = isAdministrator(user) && !isFounder
+    const adminFields = canSetRole ? { is_lock, ...parseRoleFields(context, role_id, storedUser) } : {}
     // A new user gets the default date setting of the administrator.
     const newUserFields = storedUser ? {} : { user_name, is_date_today: user.is_date_today }
-    const saved = changeAccess(context, () =>
+    const saved = changeAccessAndReassignApprovals(context, () =>
       company.save(users, { ...basicFields, ...adminFields, ...newUserFields }, storedUser?.id),
     )
     if (!storedUser) sessions.setPassword(db, saved.id, sessions.digest(password!))
@@ -175,9 +188,12 @@ export const UserService = {
       .filter(({ is_checked }) => Number(is_checked) === 1)
       .map(({ book_id }) => company.get(accountBook, book_id).id)
     if (!bookIds.length) refuse('最少请选择一个账本')
-    const newRights = Object.fromEntries(bookIds.map((book) => [book, rights[book] ?? {}]))
+    const newRights = Object.fromEntries(bookIds.map((bookId) => [bookId, rights[bookId] ?? {}]))
     logUserChange(company, Number(id), '修改可用账本')
-    changeAccess(context, () => void company.patch(users, Number(id), { rights: newRights }))
+    changeAccessAndReassignApprovals(
+      context,
+      () => void company.patch(users, Number(id), { rights: newRights }),
+    )
   }),
 
   /** Returns the rights of a user in the selected book. */
@@ -192,7 +208,10 @@ export const UserService = {
     const { rights } = company.get(users, id)
     logUserChange(company, Number(id), '修改操作权限')
     const newRights = { ...rights, [book.id]: parseRightsTree(role_values) }
-    changeAccess(context, () => void company.patch(users, Number(id), { rights: newRights }))
+    changeAccessAndReassignApprovals(
+      context,
+      () => void company.patch(users, Number(id), { rights: newRights }),
+    )
   }),
 
   /** Lists the kinds of record with approval. Those that the user approves in this book are checked. */
@@ -217,8 +236,9 @@ export const UserService = {
         kindsWithApproval().find(({ approvalCode }) => approvalCode === Number(workflow_type)) ??
         refuse('没有这种审核类型')
       const isChecked = Number(is_checked) === 1
-      if (isChecked === (approverOption(book, kind, account.id).is_checked === 1)) continue
-      setApprover({ book, company }, kind.approvalCode, account, isChecked, item_ids)
+      const wasChecked = approverOption(book, kind, account.id).is_checked === 1
+      if (isChecked === wasChecked) continue
+      addOrRemoveApprover({ book, company }, kind.approvalCode, account, isChecked, item_ids)
       isChanged = true
     }
     if (isChanged) reassignPendingDecisions(book)
@@ -230,7 +250,7 @@ export const UserService = {
     if (account.id === getFounder(company).id) refuse('主账号不能删除')
     if (account.id === user.id) refuse('不能删除正在使用的账号')
     sessions.endSessions(db, account.id)
-    changeAccess(context, () => company.remove(users, account.id))
+    changeAccessAndReassignApprovals(context, () => company.remove(users, account.id))
   }),
 
   ResetPassword: adminAction(({ resetUserId, password = '' }, context) => {
@@ -257,7 +277,7 @@ export const UserService = {
 
   SaveWxNoticeInterval: adminAction(({ wx_notice_interval = '' }, { db, company }) => {
     if (!/^\d{1,4}$/.test(wx_notice_interval)) refuse('请输入0到9999之间的整数分钟')
-    new Book(db, 0, company.actor).patch(companies, company.id, { wx_notice_interval })
+    new Book(db, companiesBookId, company.actor).patch(companies, company.id, { wx_notice_interval })
   }),
 } satisfies Actions
 
@@ -266,39 +286,45 @@ const kindsWithApproval = () =>
     .filter(({ approvalCode, title, templateField }) => approvalCode && title && !templateField)
     .toSorted((a, b) => a.approvalCode - b.approvalCode)
 
+/** `module_id` of settings for a kind of record. Templates of forms have settings of their own. */
+const noTemplate = 0
 const findSetting = (book: Book, workflow_type: number) =>
-  book.first(auditSetting, { workflow_type, module_id: 0 })
+  book.first(auditSetting, { workflow_type, module_id: noTemplate })
 
 const includesUser = (approvers: { user_id: number }[], user: number) =>
   approvers.some(({ user_id }) => user_id === user)
 
 /**
  * Returns the departments or projects for which a user approves, if approvers are set for each. For a user who approves for
- * none, returns those for which he would approve once he is checked: all that have approvers, or else simply all.
+ * none, returns those that he gets when an administrator makes him an approver: all that have approvers, or else simply all.
  */
 function findScopesOfApprover(
   book: Book,
   setting: typeof auditSetting.defaults,
-  user: number,
+  userId: number,
 ): ScopedApprovers[] {
-  const list = scopedApproversField(setting)
-  const scopes = listScopedApprovers(book, list, setting[list])
-  const ownScopes = scopes.filter(({ user_list }) => includesUser(user_list, user))
-  const withApprovers = scopes.filter(({ user_list }) => user_list.length)
-  return [ownScopes, withApprovers].find(({ length }) => length) ?? scopes
+  const field = scopedApproversField(setting)
+  const allScopes = listScopedApprovers(book, field, setting[field])
+  const ownScopes = allScopes.filter(({ user_list }) => includesUser(user_list, userId))
+  if (ownScopes.length) return ownScopes
+  const scopesWithApprovers = allScopes.filter(({ user_list }) => user_list.length)
+  return scopesWithApprovers.length ? scopesWithApprovers : allScopes
 }
 
 /** Returns whether a user approves a kind of record, as an option to check, with the departments or projects concerned. */
-function approverOption(book: Book, { approvalCode, title }: Kind, user: number) {
+function approverOption(book: Book, { approvalCode, title }: Kind, userId: number) {
   const setting = findSetting(book, approvalCode) ?? auditSetting.defaults
-  const checkedFlag = (approvers: { user_id: number }[]) => (includesUser(approvers, user) ? 1 : 0)
-  if (setting.audit_mode !== 2)
+  const checkedFlag = (approvers: { user_id: number }[]) => (includesUser(approvers, userId) ? 1 : 0)
+  if (setting.audit_mode !== auditModes.separate)
     return { workflow_name: title, is_checked: checkedFlag(setting.audit_user_list) }
-  const scopes = findScopesOfApprover(book, setting, user)
-  const names = scopes.slice(0, 3).map(({ item_name }) => item_name)
-  const more = scopes.length > 3 ? `等${scopes.length}个${setting.audit_type === 2 ? '项目' : '部门'}` : ''
+
+  // Each department or project has its own approvers. The name of the option contains the first three.
+  const scopes = findScopesOfApprover(book, setting, userId)
+  const firstNames = scopes.slice(0, 3).map(({ item_name }) => item_name)
+  const scopeTitle = setting.audit_type === auditScopes.project ? '项目' : '部门'
+  const countText = scopes.length > 3 ? `等${scopes.length}个${scopeTitle}` : ''
   return {
-    workflow_name: scopes.length ? `${title}(${names.join('、')}${more})` : title,
+    workflow_name: scopes.length ? `${title}(${firstNames.join('、')}${countText})` : title,
     is_checked: checkedFlag(scopes.flatMap(({ user_list }) => user_list)),
     /** The app sends these ids back, so that the option means the same departments or projects when it is saved. */
     item_ids: scopes.map(({ item_id }) => item_id),
@@ -315,35 +341,36 @@ const toApprover = (account: User) => ({
  * Adds a user to the approvers of a kind of record, or removes the user. If approvers are set for each department or project,
  * the user is added to those in `item_ids`, and removed from all.
  */
-function setApprover(
+function addOrRemoveApprover(
   { book, company }: Pick<Context, 'book' | 'company'>,
   workflow_type: number,
   account: User,
   isApprover: boolean,
   item_ids?: number[],
 ) {
-  const setting = book.getOrCreate(auditSetting, { workflow_type, module_id: 0 })
-  const approver = toApprover(account)
-  const updateApprovers = <L extends { user_id: number }[]>(approvers: L): L => {
+  const setting = book.getOrCreate(auditSetting, { workflow_type, module_id: noTemplate })
+  const newApprovers = <L extends { user_id: number }[]>(approvers: L): L => {
     const others = approvers.filter(({ user_id }) => user_id !== account.id)
-    return (isApprover ? [...others, approver] : others) as L
+    return (isApprover ? [...others, toApprover(account)] : others) as L
   }
-  if (setting.audit_mode !== 2)
-    return book.save(auditSetting, { audit_user_list: updateApprovers(setting.audit_user_list) }, setting.id)
-  const list = scopedApproversField(setting)
-  const scopeIds = new Set(
+  if (setting.audit_mode !== auditModes.separate)
+    return book.save(auditSetting, { audit_user_list: newApprovers(setting.audit_user_list) }, setting.id)
+
+  const field = scopedApproversField(setting)
+  const selectedIds = new Set(
     item_ids ?? findScopesOfApprover(book, setting, account.id).map(({ item_id }) => item_id),
   )
-  const scopes = mergeScopedApprovers(listScopedApprovers(book, list, setting[list]), setting[list]).map(
-    (scope) =>
-      !isApprover || scopeIds.has(scope.item_id)
-        ? { ...scope, user_list: updateApprovers(scope.user_list) }
-        : scope,
+  const allScopes = mergeScopedApprovers(listScopedApprovers(book, field, setting[field]), setting[field])
+  const changedScopes = allScopes.map((scope) =>
+    !isApprover || selectedIds.has(scope.item_id)
+      ? { ...scope, user_list: newApprovers(scope.user_list) }
+      : scope,
   )
-  // `audit_user_list` contains the approvers of records without a department or project. A removed user is removed there, too. If
-  // he was the last one, the founder takes his place, because such records would otherwise need no approval.
-  const remaining = isApprover ? setting.audit_user_list : updateApprovers(setting.audit_user_list)
-  const audit_user_list =
-    remaining.length || !setting.audit_user_list.length ? remaining : [toApprover(getFounder(company))]
-  return book.save(auditSetting, { [list]: scopes, audit_user_list }, setting.id)
+
+  // `audit_user_list` contains the approvers of records without a department or project. A removed user is removed there,
+  // too. If he was the last one, the founder takes his place, because such records would otherwise need no approval.
+  const remaining = isApprover ? setting.audit_user_list : newApprovers(setting.audit_user_list)
+  const wasLastApprover = !remaining.length && setting.audit_user_list.length > 0
+  const audit_user_list = wasLastApprover ? [toApprover(getFounder(company))] : remaining
+  return book.save(auditSetting, { [field]: changedScopes, audit_user_list }, setting.id)
 }

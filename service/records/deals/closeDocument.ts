@@ -1,11 +1,13 @@
+import { documentTypes, orderStatuses } from '../../../src/shared/documents'
+import { isSettingOn } from '../../../src/shared/settings'
 import type { Book } from '../../core'
 import { priceMode } from '../goods/priceHistory'
 import { countSerialsAssignedInStock, countStockWithoutSerial } from '../goods/serialNumbers'
-import { stockStepSigns, addStockStep } from '../goods/stockSteps'
+import { type StockStepType, stockStepSigns, moveRemainingGoods } from '../goods/stockSteps'
 import { listManualCommissions, updateCommissions } from './commissions'
 import { calculateCostsAndCommissions } from './lineCosts'
-import { type Document, orderStatuses, stockModes } from './documents'
-import { type TradeSide, parseOpType } from './tradeSides'
+import { type Document, stockModes } from './documents'
+import { type TradeSide, parseDocumentType } from './tradeSides'
 
 // To close a document, first its money is booked (`payment.ts`), then its goods move, with their cost prices.
 
@@ -18,18 +20,21 @@ import { type TradeSide, parseOpType } from './tradeSides'
 export function closeAndMoveGoods(book: Book, side: TradeSide, document: Document): Document {
   const { settings } = book
   const { kind, name, stockModeSetting, stockMoves } = side
-  const op_type = parseOpType(document)
+  const op_type = parseDocumentType(document)
   // A return moves its goods as the original document did, and a reopened document as it did before, whatever the settings
   // say now. The stock may have been counted since.
-  const source = op_type === 2 ? book.unrestricted.find(kind, document.relation_id) : undefined
-  const previousMode = source?.stock_mode || document.stock_mode
-  const movesNoGoods = previousMode ? previousMode === stockModes.none : settings[stockModeSetting] === 2
+  const originalDocument =
+    op_type === documentTypes.return ? book.withHiddenRecords.find(kind, document.relation_id) : undefined
+  const previousMode = originalDocument?.stock_mode || document.stock_mode
+  const movesNoGoods = previousMode
+    ? previousMode === stockModes.none
+    : !isSettingOn(settings, stockModeSetting)
   const closed = book.patch(kind, document.id, {
     order_status: orderStatuses.closed,
     dated: book.actor.now.slice(0, 10),
     stock_mode: movesNoGoods
       ? stockModes.none
-      : settings.inventory_in_out === 1
+      : isSettingOn(settings, 'inventory_in_out')
         ? stockModes.byStockStep
         : stockModes.immediate,
     former_commissions: [],
@@ -40,24 +45,44 @@ export function closeAndMoveGoods(book: Book, side: TradeSide, document: Documen
     }),
   })
   const manualCommissions = [...listManualCommissions(book, closed), ...document.former_commissions]
-  updateCommissions(book, closed, { number: closed.order_no, isReturn: op_type === 2 }, manualCommissions)
+  updateCommissions(
+    book,
+    closed,
+    { number: closed.order_no, isReturn: op_type === documentTypes.return },
+    manualCommissions,
+  )
   if (closed.stock_mode === stockModes.immediate) {
-    // Pieces that had moved without serial number do so again, unless serial numbers were assigned meanwhile.
-    const unnumbered = new Map<number, number>()
-    for (const { product_id, moved } of document.former_lines)
-      unnumbered.set(product_id, (unnumbered.get(product_id) ?? 0) + moved)
-    if (stockStepSigns[stockMoves[op_type]] < 0)
-      for (const [product_id, moved] of unnumbered) {
-        const { nameable } = document.former_lines.find((line) => line.product_id === product_id)!
-        const since = nameable < 0 ? 0 : countSerialsAssignedInStock(book, product_id) - nameable
-        // Other pieces may have arrived and got serial numbers, too.
-        if (since > 0)
-          unnumbered.set(
-            product_id,
-            Math.max(moved - since, Math.min(moved, countStockWithoutSerial(book, product_id))),
-          )
-      }
-    addStockStep(book, stockMoves[op_type], closed, {}, unnumbered)
+    const stepType = stockMoves[op_type]
+    moveRemainingGoods(book, stepType, closed, {
+      withoutSerial: piecesWithoutSerial(book, document, stepType),
+    })
   }
   return closed
+}
+
+/**
+ * Returns how many pieces of each product a document that was reopened moves without a serial number, by product id: as many
+ * as before. Goods that leave the stock need their serial numbers if these were assigned meanwhile.
+ */
+function piecesWithoutSerial(
+  book: Book,
+  { former_lines }: Document,
+  stepType: StockStepType,
+): Map<number, number> {
+  const piecesByProduct = new Map<number, number>()
+  for (const { product_id, moved } of former_lines)
+    piecesByProduct.set(product_id, (piecesByProduct.get(product_id) ?? 0) + moved)
+  const isOutgoing = stockStepSigns[stepType] < 0
+  if (!isOutgoing) return piecesByProduct
+
+  for (const [product_id, moved] of piecesByProduct) {
+    const { nameable: assignableSerials } = former_lines.find((line) => line.product_id === product_id)!
+    const isUnknown = assignableSerials < 0
+    const assignedSince = isUnknown ? 0 : countSerialsAssignedInStock(book, product_id) - assignableSerials
+    if (assignedSince <= 0) continue
+    // Other pieces may have arrived since, and got serial numbers, too. Then there is still stock without them.
+    const stillWithout = Math.min(moved, countStockWithoutSerial(book, product_id))
+    piecesByProduct.set(product_id, Math.max(moved - assignedSince, stillWithout))
+  }
+  return piecesByProduct
 }

@@ -1,3 +1,4 @@
+import { payStatuses } from '../../../src/shared/wages'
 import {
   type Book,
   type Values,
@@ -52,21 +53,27 @@ export function calculateLineCommissions(
   { quantity, ratio, amount }: Pick<Line, 'quantity' | 'ratio' | 'amount'>,
   seller: { employee_id: number; employee_name: string },
 ): LineCommissions {
-  const calculate = (amountPerUnit: number | '', rate: number | '') => {
-    const sum = round(
-      amountPerUnit ? amountPerUnit * quantityInBaseUnit({ quantity, ratio }) : (amount * (rate || 0)) / 100,
+  const calculate = (amountPerBaseUnit: number | '', percent: number | '') => {
+    // If a product has both an amount and a rate, the amount prevails.
+    const lineTotal = round(
+      amountPerBaseUnit
+        ? amountPerBaseUnit * quantityInBaseUnit({ quantity, ratio })
+        : (amount * (percent || 0)) / 100,
     )
-    return { sum, rate: amount ? round((sum / amount) * 100) : 0 }
+    return { lineTotal, percentOfLine: amount ? round((lineTotal / amount) * 100) : 0 }
   }
-  const selling = calculate(product.sales_commission_amount, product.sales_commission_rate)
-  const installing = calculate(product.technical_installation_fee, product.technical_installation_fee_rate)
+  const salesCommission = calculate(product.sales_commission_amount, product.sales_commission_rate)
+  const installationFee = calculate(
+    product.technical_installation_fee,
+    product.technical_installation_fee_rate,
+  )
   return {
-    sales_commission_rate: selling.rate,
-    sales_commission_amount: selling.sum,
+    sales_commission_rate: salesCommission.percentOfLine,
+    sales_commission_amount: salesCommission.lineTotal,
     sales_employee_id: seller.employee_id,
     sales_employee_name: seller.employee_name,
-    technical_installation_fee_rate: installing.rate,
-    technical_installation_fee: installing.sum,
+    technical_installation_fee_rate: installationFee.percentOfLine,
+    technical_installation_fee: installationFee.lineTotal,
     technical_erector_id: product.technical_erector_id,
     technical_erector_name: product.technical_erector_name,
   }
@@ -77,11 +84,11 @@ export function calculateReturnedCommissions(
   soldLine: Line,
   returned: Pick<Line, 'quantity' | 'ratio'>,
 ): LineCommissions {
-  const part = (returned.quantity * returned.ratio) / (soldLine.quantity * soldLine.ratio || 1)
+  const returnedShare = (returned.quantity * returned.ratio) / (soldLine.quantity * soldLine.ratio || 1)
   return {
     ...pickFields(commissionFields, soldLine),
-    sales_commission_amount: round(soldLine.sales_commission_amount * part),
-    technical_installation_fee: round(soldLine.technical_installation_fee * part),
+    sales_commission_amount: round(soldLine.sales_commission_amount * returnedShare),
+    technical_installation_fee: round(soldLine.technical_installation_fee * returnedShare),
   }
 }
 
@@ -94,8 +101,7 @@ export const staffPayFields = {
   date,
   amount: money,
   remark: text,
-  /** 1: unpaid, 2: paid. */
-  status: { ...int, default: 1 },
+  status: { ...int, default: payStatuses.unpaid },
 }
 
 /** Commission that an employee gets for a document or contract. The record is owned by that document or contract. */
@@ -125,14 +131,20 @@ export const commission = defineKind(
 /** Commissions that are calculated from lines, with their stored codes and titles. */
 const commissionTypes = [
   {
-    earning: 1,
-    data_type_cn: '销售提成',
-    of: (line: Line) => ({ employee_id: line.sales_employee_id, amount: line.sales_commission_amount }),
+    typeCode: 1,
+    title: '销售提成',
+    getLineCommission: (line: Line) => ({
+      employee_id: line.sales_employee_id,
+      amount: line.sales_commission_amount,
+    }),
   },
   {
-    earning: 2,
-    data_type_cn: '技术安装费',
-    of: (line: Line) => ({ employee_id: line.technical_erector_id, amount: line.technical_installation_fee }),
+    typeCode: 2,
+    title: '技术安装费',
+    getLineCommission: (line: Line) => ({
+      employee_id: line.technical_erector_id,
+      amount: line.technical_installation_fee,
+    }),
   },
 ]
 
@@ -144,7 +156,7 @@ interface Deal extends BaseRecord {
 
 /** Returns the commissions of a document or contract that were entered by hand, not calculated from its lines. */
 export const listManualCommissions = (book: Book, deal: Pick<BaseRecord, 'id'>) =>
-  book.getOwned(deal, commission).filter(({ earning }) => !earning)
+  book.getOwned(deal, commission).filter(({ earning: typeCode }) => !typeCode)
 
 /**
  * Recalculates the commissions of a document or contract from its lines, and saves them. Call it whenever the lines change.
@@ -158,22 +170,28 @@ export function updateCommissions(
   { number, isReturn = false }: { number: string; isReturn?: boolean },
   manualCommissions: object[] = listManualCommissions(book, deal),
 ): void {
-  const stored = book.getOwned(deal, commission)
+  const storedCommissions = book.getOwned(deal, commission)
   const { date, project_id, product_list } = deal
-  const calculated = commissionTypes.flatMap(({ earning, data_type_cn, of }) => {
-    const sums = new Map<number, number>()
-    for (const { employee_id, amount } of product_list.map(of))
-      if (employee_id && amount) sums.set(employee_id, round((sums.get(employee_id) ?? 0) + amount))
-    return [...sums].map(([employee_id, amount]) => ({
-      id: stored.find((each) => each.earning === earning && each.employee_id === employee_id)?.id,
-      earning,
-      employee_id,
-      amount: isReturn ? -amount : amount,
-      date,
-      project_id,
-      remark: number,
-      data_type_cn,
-    }))
+  const calculated = commissionTypes.flatMap(({ typeCode, title, getLineCommission }) => {
+    const amountsByEmployee = new Map<number, number>()
+    for (const { employee_id, amount } of product_list.map(getLineCommission))
+      if (employee_id && amount)
+        amountsByEmployee.set(employee_id, round((amountsByEmployee.get(employee_id) ?? 0) + amount))
+    return [...amountsByEmployee].map(([employee_id, amount]) => {
+      const stored = storedCommissions.find(
+        (each) => each.earning === typeCode && each.employee_id === employee_id,
+      )
+      return {
+        id: stored?.id, // a commission that exists already is updated
+        earning: typeCode,
+        employee_id,
+        amount: isReturn ? -amount : amount,
+        date,
+        project_id,
+        remark: number,
+        data_type_cn: title,
+      }
+    })
   })
-  book.setOwned(deal, commission, [...manualCommissions, ...calculated])
+  book.replaceOwned(deal, commission, [...manualCommissions, ...calculated])
 }

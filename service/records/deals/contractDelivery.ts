@@ -1,3 +1,4 @@
+import { isApproved } from '../../../src/shared/approvals'
 import { type Book, refuse } from '../../core'
 import type { Contract } from './contracts'
 import type { Document } from './documents'
@@ -16,7 +17,7 @@ export function findContractToDeliver(
 ): Contract | undefined {
   if (!(Number(contractId) > 0)) return
   const contract = book.get(kind, Number(contractId))
-  if (contract.audit_status !== 3) refuse('该合同尚未审核通过,不能交付')
+  if (!isApproved(contract)) refuse('该合同尚未审核通过,不能交付')
   return contract
 }
 
@@ -32,15 +33,17 @@ export function toContractDeliveryLines(
   requestLines: Record<string, unknown>[],
   storedOrder?: Document,
 ) {
-  const contractLineIds = new Map(
+  const contractLineIdsByOrderLine = new Map(
     storedOrder?.product_list.map(({ id, contract_product_id }) => [id, contract_product_id]),
   )
   return requestLines
     .filter(({ quantity }) => Number(quantity) !== 0)
     .map((line) => {
-      const contractLineId = contractLineIds.get(Number(line.id)) ?? Number(line.contract_product_id)
+      const contractLineId =
+        contractLineIdsByOrderLine.get(Number(line.id)) ?? Number(line.contract_product_id)
       const contractLine = product_list.find(({ id }) => id === contractLineId)
       if (contractLine?.product_id !== Number(line.product_id)) refuse('只能交付合同中的产品')
+      // The order uses the units of the contract, so that the quantities can be compared.
       const { product_type, spec, unit, ratio, measured } = contractLine
       return { ...line, product_type, spec, unit, ratio, measured, contract_product_id: contractLine.id }
     })

@@ -1,4 +1,8 @@
 import { calculateDocumentTotals, calculateLineTotals } from '../../../src/shared/documentTotals'
+import { auditStatuses, isApproved, approvalCodes } from '../../../src/shared/approvals'
+import { contractTypes, contractAmountTypes } from '../../../src/shared/documents'
+import { shareTypes } from '../../../src/shared/shares'
+import { costTypes } from '../../../src/shared/settings'
 import {
   type Book,
   type StoredRecord,
@@ -25,9 +29,6 @@ import { profitLinkEffects } from './profitLinks'
 
 // Contracts with customers and suppliers. Orders deliver them, and bills and debts are booked for them.
 
-/** Whether the total of a contract is calculated from its lines or entered by a user. */
-export const contractAmountTypes = { calculated: 1, entered: 2 }
-
 const shape = {
   contract_no: serverOnly(text),
   ...dealFields,
@@ -42,7 +43,7 @@ const shape = {
   amount_balance: fromLedger('contract.money', 'amount'),
   /** Quantity that isn't delivered yet, and the delivered quantity as a negative number. */
   goods_balance: fromLedger('contract.goods', 'quantity'),
-  goods_delivered: fromLedger('contract.goods', 'quantity', contractFlows.delivered),
+  goods_delivered: fromLedger('contract.goods', 'quantity', { flow: contractFlows.delivered }),
 }
 export type Contract = StoredRecord<typeof shape>
 export type ContractLine = Contract['product_list'][number]
@@ -52,7 +53,7 @@ export type ContractLine = Contract['product_list'][number]
  * its total.
  */
 export const openContractAmount = ({ audit_status, total_amount, amount_balance }: Contract) =>
-  audit_status === 3 ? amount_balance : total_amount
+  audit_status === auditStatuses.approved ? amount_balance : total_amount
 
 const toPricedLine = ({ sale_price: price, tax_rate: rate, quantity }: ContractLine) => ({
   price,
@@ -62,7 +63,7 @@ const toPricedLine = ({ sale_price: price, tax_rate: rate, quantity }: ContractL
 
 /** Returns whether an order, a bill or a debt exists for a contract. If so, the contract's approval can't be revoked. */
 export const hasDeliveriesOrBills = (book: Book, { id }: Pick<Contract, 'id'>) =>
-  book.unrestricted.query(
+  book.withHiddenRecords.query(
     'select 1 from records where contract_id = @id and contract_id > 0 and +book = @book and +deleted = 0 limit 1',
     { id },
   ).length > 0
@@ -77,32 +78,32 @@ function defineContractKind(side: 'sales' | 'purchase', title: string, approvalC
     book: Book,
     contract: Contract,
     line: ContractLine,
-    isNew: boolean,
+    { hasNewGoods }: { hasNewGoods: boolean },
   ): ContractLine {
     if (!isSale) return line
     const { product_id, unit, quantity, ratio, amount } = line
-    const reckoned = [product_id, unit, quantity, amount, contract.employee_id].join(' ')
-    const cost = isNew
-      ? round(calculateCostPrice(book, product_id, book.settings.sales_order_cost_type || 1) * ratio, 8)
-      : line.cost
-    if (line.reckoned === reckoned) return { ...line, cost }
+    const costType = book.settings.sales_order_cost_type || costTypes.latestPurchase
+    const cost = hasNewGoods ? round(calculateCostPrice(book, product_id, costType) * ratio, 8) : line.cost
+    const commissionBasis = [product_id, unit, quantity, amount, contract.employee_id].join(' ')
+    const hasCurrentCommissions = line.reckoned === commissionBasis
+    if (hasCurrentCommissions) return { ...line, cost }
     const commissions = calculateLineCommissions(
-      book.unrestricted.get(product, product_id, true),
+      book.withHiddenRecords.get(product, product_id, { includeDeleted: true }),
       line,
       contract,
     )
-    return { ...line, cost, ...commissions, reckoned }
+    return { ...line, cost, ...commissions, reckoned: commissionBasis }
   }
 
   return defineKind(name, shape, {
     title,
     linkDetails: (contract) => ({
-      contract_type: isSale ? 1 : 2,
+      contract_type: isSale ? contractTypes.sales : contractTypes.purchase,
       amount_balance: formatAmount(openContractAmount(contract)),
     }),
     dataset: 'contract',
     module: isSale ? 'contract_list1' : 'contract_list2',
-    shareType: 3,
+    shareType: shareTypes.contract,
     approvalCode,
     required: {
       payee_id: '请选择来往单位',
@@ -116,8 +117,10 @@ function defineContractKind(side: 'sales' | 'purchase', title: string, approvalC
     pieces: 'quantity',
     lockReason(contract, book) {
       // Without an approval process, a contract can be edited as far as deliveries and booked money allow.
-      if (contract.audit_status !== 3 || !book.approval(kinds.get(name)!, contract.id)) return
-      if (book.settings.contract_audited_edit !== 1) return '该合同已审核,不能修改或删除'
+      const wasApprovedByUsers = isApproved(contract) && book.approval(kinds.get(name)!, contract.id)
+      if (!wasApprovedByUsers) return
+      const canEditApproved = book.settings.contract_audited_edit === 1
+      if (!canEditApproved) return '该合同已审核,不能修改或删除'
       if (hasDeliveriesOrBills(book, contract)) return '该合同已交付或已处理财务,不能修改或删除'
     },
     deriveFields(contract, book) {
@@ -127,8 +130,9 @@ function defineContractKind(side: 'sales' | 'purchase', title: string, approvalC
         if (line.sale_price < 0 || line.tax_rate < 0) refuse(`[${line.product_name}]的价格和税率不能小于0`)
         if (line.quantity < 0) refuse(`[${line.product_name}]的数量不能小于0`)
         const lineWithTotals = { ...line, ...calculateLineTotals('sales', toPricedLine(line)) }
-        // An unchanged line is still the same object.
-        return addCostAndCommissions(book, contract, lineWithTotals, line !== contract.product_list[index])
+        // While its product and unit stay the same, a stored line is still the same object.
+        const hasNewGoods = line !== contract.product_list[index]
+        return addCostAndCommissions(book, contract, lineWithTotals, { hasNewGoods })
       })
       const sums = calculateDocumentTotals(product_list.map(toPricedLine), { discount })
       const isEntered = contract_amount_type === contractAmountTypes.entered
@@ -154,5 +158,5 @@ function defineContractKind(side: 'sales' | 'purchase', title: string, approvalC
   })
 }
 
-export const salesContract = defineContractKind('sales', '销售合同', 3001)
-export const purchaseContract = defineContractKind('purchase', '采购合同', 3002)
+export const salesContract = defineContractKind('sales', '销售合同', approvalCodes.salesContract)
+export const purchaseContract = defineContractKind('purchase', '采购合同', approvalCodes.purchaseContract)

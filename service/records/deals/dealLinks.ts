@@ -1,4 +1,5 @@
 import type { ModuleKey } from '../../../src/shared/rights'
+import { orderStatuses } from '../../../src/shared/documents'
 import { type Context, canOpen } from '../../actions'
 import {
   type LinkedRecord,
@@ -8,7 +9,7 @@ import {
   maskedAmount,
   findLinked,
 } from '../../core'
-import { type Document, orderStatuses } from './documents'
+import { type Document } from './documents'
 import { hideRowAmounts } from './documentReply'
 import { moneyModule, tradeSides } from './tradeSides'
 
@@ -35,20 +36,22 @@ function moneyModules({ kind, record }: Pick<LinkedRecord, 'kind' | 'record'>): 
  */
 export function canSendAmounts({ hasRight }: Context, deal: Pick<LinkedRecord, 'kind' | 'record'>): boolean {
   const modules = moneyModules(deal)
+  if (!modules.length) return true
   const { order_status, is_member_order } = deal.record as unknown as Document
   const isContract = contractKinds.includes(deal.kind.name)
-  const documentModules = Object.values(tradeSides).flatMap((side) => Object.values(side.modules))
-  const canUse = (module: ModuleKey) =>
-    hasRight(`${module}.edit`) ||
-    hasRight(moneyRight(module, 'viewfinanceinfo')) ||
-    hasRight(moneyRight(module, 'payment'))
-  return (
-    !modules.length ||
-    is_member_order === 1 ||
-    (!isContract && order_status === orderStatuses.quotation) ||
-    modules.some(canUse) ||
-    [modules[0]!, ...(isContract ? [] : documentModules)].some((module) => hasRight(`${module}.add`))
+  const isQuotation = !isContract && order_status === orderStatuses.quotation
+  if (is_member_order === 1 || isQuotation) return true
+
+  const canUseAmounts = modules.some(
+    (module) =>
+      hasRight(`${module}.edit`) ||
+      hasRight(moneyRight(module, 'viewfinanceinfo')) ||
+      hasRight(moneyRight(module, 'payment')),
   )
+  // The form for a new document can start with the lines and prices of this one, e.g. for a copy or a return.
+  const documentModules = Object.values(tradeSides).flatMap((side) => Object.values(side.modules))
+  const modulesOfNewDocuments = isContract ? [modules[0]!] : [modules[0]!, ...documentModules]
+  return canUseAmounts || modulesOfNewDocuments.some((module) => hasRight(`${module}.add`))
 }
 
 /**

@@ -1,4 +1,5 @@
 import { findAdvanceOperation, consumeOperationCode } from '../../../src/shared/advanceOperations'
+import { isApproved } from '../../../src/shared/approvals'
 import { type Context, canOpen } from '../../actions'
 import { round, formatAmount } from '../../core'
 import type { Bill } from '../money/bills'
@@ -8,7 +9,7 @@ import type { TradeSide } from './tradeSides'
 
 type Booked = Pick<Bill, 'id' | 'date' | 'detail'>
 
-const row = ({ id, date, detail }: Booked, category_name: string, amount: number) => ({
+const toMoneyRow = ({ id, date, detail }: Booked, category_name: string, amount: number) => ({
   id,
   category_name,
   date,
@@ -32,8 +33,8 @@ export function listDealMoney(
   bookedDebts: Debt[],
 ) {
   const { book } = context
-  const later = bookedDebts.length
-    ? book.unrestricted.query<{ id: number; amount: number }>(
+  const laterPayments = bookedDebts.length
+    ? book.withHiddenRecords.query<{ id: number; amount: number }>(
         `select record as id, yuan(total(-effects.amount)) as amount
          from effects join records on records.id = record
          where effects.book = @book and ledger = @ledger and item in (select value from json_each(@debts))
@@ -47,27 +48,28 @@ export function listDealMoney(
         },
       )
     : []
-  const paid = [
+  const payments = [
     ...bookedBills.map((bill) => ({ bill, amount: bill.money })),
-    ...later.map(({ id, amount }) => ({ bill: book.unrestricted.get(bills.kind, id), amount })),
+    // A later bill may also pay other debts. Only its part for these debts counts.
+    ...laterPayments.map(({ id, amount }) => ({ bill: book.withHiddenRecords.get(bills.kind, id), amount })),
   ]
-  const visible = paid.filter(({ bill }) =>
+  const approvedPayments = payments.filter(({ bill }) => isApproved(bill))
+  // Bills that are paid from an advance have an `advance_type`.
+  const visiblePayments = payments.filter(({ bill }) =>
     canOpen(context, bills.kind, bill, bill.advance_type ? `${advances.module}.view` : undefined),
   )
-  const operation = ({ advance_type }: Bill) =>
+  const advanceTitle = ({ advance_type }: Bill) =>
     findAdvanceOperation(consumeOperationCode(advances.ledger, advance_type), advances.ledger)!.title
   return {
     /** Approved payments, in yuan. */
-    paid: round(
-      paid.filter(({ bill }) => bill.audit_status === 3).reduce((sum, { amount }) => sum + amount, 0),
-    ),
+    paid: round(approvedPayments.reduce((sum, { amount }) => sum + amount, 0)),
     lists: {
-      [replyLists.bills]: visible
+      [replyLists.bills]: visiblePayments
         .filter(({ bill }) => !bill.advance_type)
-        .map(({ bill, amount }) => row(bill, bill.category_name, amount)),
-      [replyLists.advances]: visible
+        .map(({ bill, amount }) => toMoneyRow(bill, bill.category_name, amount)),
+      [replyLists.advances]: visiblePayments
         .filter(({ bill }) => bill.advance_type)
-        .map(({ bill, amount }) => row(bill, operation(bill), amount)),
+        .map(({ bill, amount }) => toMoneyRow(bill, advanceTitle(bill), amount)),
       [replyLists.debts]: bookedDebts
         .filter((debt) => canOpen(context, debts.kind, debt))
         .map((debt) => toDebtReply(debts, debt, book)),

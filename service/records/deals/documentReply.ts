@@ -1,3 +1,5 @@
+import { isApproved } from '../../../src/shared/approvals'
+import { orderStatuses } from '../../../src/shared/documents'
 import {
   type Book,
   kinds,
@@ -9,7 +11,7 @@ import {
   formatAmount,
 } from '../../core'
 import { remainingQuantities } from '../goods/stockSteps'
-import { type Document, orderStatuses, openDocumentAmount, stockModes, documentSign } from './documents'
+import { type Document, openDocumentAmount, stockModes, documentSign } from './documents'
 import type { TradeSide } from './tradeSides'
 
 const statusTexts: Record<number, string> = {
@@ -26,7 +28,7 @@ const statusTexts: Record<number, string> = {
  */
 export const hasPendingGoods = (book: Book, document: Document) =>
   document.order_status === orderStatuses.closed &&
-  document.audit_status === 3 &&
+  isApproved(document) &&
   document.stock_mode !== stockModes.none &&
   [...remainingQuantities(book, document).values()].some((rest) => rest > 0)
 
@@ -64,10 +66,10 @@ export function toDocumentReply({ kind }: TradeSide, document: Document) {
     ...serviceFields,
   )
   // If the document delivers a contract, its money is booked for the contract.
-  const isPaid = document.order_status === orderStatuses.closed && !document.contract_id
+  const hasOwnPayments = document.order_status === orderStatuses.closed && !document.contract_id
   return {
     ...toReply(kind, head),
-    amount: formatAmount(isPaid ? documentPaidAmount(document.total_amount, document) : 0),
+    amount: formatAmount(hasOwnPayments ? documentPaidAmount(document.total_amount, document) : 0),
     amount_balance: formatAmount(openDocumentAmount(document)),
     set_off: formatAmount(documentSign(document) * document.set_off),
     status: document.audit_status,

@@ -15,6 +15,7 @@ import {
   fromLedger,
   idOf,
   defineKind,
+  anyBalance,
   defineLedger,
   rowsWithIds,
   money,
@@ -29,6 +30,9 @@ import {
   formatAmount,
 } from '../../core'
 import type { ModuleKey } from '../../../src/shared/rights'
+import { auditStatuses, approvalCodes } from '../../../src/shared/approvals'
+import { documentTypes, isReturn, orderStatuses } from '../../../src/shared/documents'
+import { shareTypes } from '../../../src/shared/shares'
 import { accountingDimensions } from '../masterData/accountingDimensions'
 import { netLineAmounts, linePrice } from '../goods/lineAmounts'
 import { goodsLineFields, resolveLineUnits, quantityInBaseUnit } from '../goods/goodsLines'
@@ -41,16 +45,10 @@ import { purchaseBill } from './purchaseBills'
 
 // Documents: sales, purchases, their returns, and quotations. A document moves goods and money only when it is closed.
 
-/**
- * Values of `order_status`. A tentative document can still change; a closed one is completed, with its goods and money
- * booked.
- */
-export const orderStatuses = { quotation: 0, tentative: 1, closed: 2 }
-
 /** How a closed document moves its goods. The document stores it, so that later changes of the setting don't affect it. */
 export const stockModes = { byStockStep: 1, immediate: 2, none: 3 }
 
-defineLedger('trade', undefined, { owner: 'record' })
+defineLedger('trade', anyBalance, { owner: 'record' })
 /**
  * Flows of the ledger 'trade': by side, by `op_type`, and for closed and open documents. A posting of a line contains the
  * product as item, the counterparty as party, the quantity in base units, the amount without tax and the cost as charge.
@@ -58,12 +56,15 @@ defineLedger('trade', undefined, { owner: 'record' })
  * them.
  */
 export const tradeFlows = {
-  sales: { 1: { closed: 1, open: 11 }, 2: { closed: 2, open: 12 } },
-  purchase: { 1: { closed: 3, open: 13 }, 2: { closed: 4, open: 14 } },
+  sales: { [documentTypes.order]: { closed: 1, open: 11 }, [documentTypes.return]: { closed: 2, open: 12 } },
+  purchase: {
+    [documentTypes.order]: { closed: 3, open: 13 },
+    [documentTypes.return]: { closed: 4, open: 14 },
+  },
 } as const
 
 /** Totals of whole sales documents. The item is the employee who has sold the goods. */
-defineLedger('soldBy', undefined, { owner: 'record' })
+defineLedger('soldBy', anyBalance, { owner: 'record' })
 
 /** Fields that the lines of documents and contracts have in common. */
 export const dealLineFields = {
@@ -182,8 +183,8 @@ export const summarizeLines = (lines: { quantity: number; product_name: string }
 const debtLedgers = { sales: 'receivable', purchase: 'payable' }
 
 const documentShape = (side: DocumentSide) => ({
-  /** 1: sale or purchase, 2: return. */
-  op_type: { ...int, default: 1 },
+  /** A code from `documentTypes`. */
+  op_type: { ...int, default: documentTypes.order },
   order_no: serverOnly(text),
   order_status: { ...int, default: orderStatuses.tentative },
   ...dealFields,
@@ -204,17 +205,17 @@ const documentShape = (side: DocumentSide) => ({
   contract_id: idOf(`${side}Contract`),
   is_member_order: int,
   stock_mode: serverOnly(int),
-  /** Day on which the document's date was entered. If the date was still to come, the prices apply from that date on. */
+  /** Day on which the document's date was entered. Even if the date is still to come, the prices apply from that day on. */
   dated: serverOnly(date),
   /** 2: this purchase doesn't change the prices that its products show. */
   price_mode: serverOnly(int),
   /** Debt that was booked when the document was closed, and its open amount. */
   debt_id: serverOnly(int),
-  open_amount: fromLedger(debtLedgers[side], 'amount', undefined, 'debt_id'),
+  open_amount: fromLedger(debtLedgers[side], 'amount', { itemField: 'debt_id' }),
   /** Amount that was written off, negative. */
-  written_off: fromLedger(debtLedgers[side], 'amount', debtFlows.writtenOff, 'debt_id'),
+  written_off: fromLedger(debtLedgers[side], 'amount', { flow: debtFlows.writtenOff, itemField: 'debt_id' }),
   /** Amount that was settled by returned goods. Negative in a return. */
-  set_off: fromLedger('setOff', 'amount', undefined, 'debt_id'),
+  set_off: fromLedger('setOff', 'amount', { itemField: 'debt_id' }),
 })
 export type Document = StoredRecord<ReturnType<typeof documentShape>>
 export type DocumentLine = Document['product_list'][number]
@@ -233,7 +234,7 @@ export const calculateLineCost = ({ cost, quantity }: Pick<DocumentLine, 'cost' 
  * Returns -1 for a return and 1 for other documents. The total of a return is positive, but its debt and open amount are
  * negative.
  */
-export const documentSign = ({ op_type }: { op_type: number }) => (op_type === 2 ? -1 : 1)
+export const documentSign = (document: { op_type: number }) => (isReturn(document) ? -1 : 1)
 
 /**
  * Returns the unpaid amount of a document in yuan, negative if too much was paid.
@@ -255,7 +256,7 @@ const defineDocumentKind = (
 ) =>
   defineKind(side, documentShape(side), {
     title: `${title.slice(0, 2)}单`,
-    variantTitles: { 1: title, 2: `${title.slice(0, 2)}退货单` },
+    variantTitles: { [documentTypes.order]: title, [documentTypes.return]: `${title.slice(0, 2)}退货单` },
     variantField: 'op_type',
     linkDetails: (document) => ({ amount_balance: formatAmount(openDocumentAmount(document)) }),
     dataset: side,
@@ -263,12 +264,10 @@ const defineDocumentKind = (
     moduleOf,
     // Users who can view contracts also see the orders that deliver them. Users who can view what members consume also see
     // members' orders.
-    alternativeViewRights: ({ contract_id, is_member_order }) =>
-      contract_id
-        ? `contract_list${side === 'sales' ? 1 : 2}.view`
-        : is_member_order
-          ? 'consume_list.view'
-          : undefined,
+    alternativeViewRights({ contract_id, is_member_order }) {
+      if (contract_id) return side === 'sales' ? 'contract_list1.view' : 'contract_list2.view'
+      return is_member_order ? 'consume_list.view' : undefined
+    },
     shareType,
     approvalCode,
     required: {
@@ -287,7 +286,7 @@ const defineDocumentKind = (
     category_id: 'channel_source_id',
     // An order that delivers a contract is closed as soon as it is saved, and can be changed until it is approved.
     lockReason: ({ order_status, audit_status }) =>
-      order_status === orderStatuses.closed && audit_status === 3
+      order_status === orderStatuses.closed && audit_status === auditStatuses.approved
         ? '该订单已成交,请先变更订单状态'
         : undefined,
     deriveFields(document, book) {
@@ -327,32 +326,40 @@ const defineDocumentKind = (
     effects(document) {
       const { op_type, order_status, payee_id: party, product_list } = document
       if (order_status === orderStatuses.quotation) return []
-      const flows = tradeFlows[side][op_type === 2 ? 2 : 1]
+      const flows =
+        tradeFlows[side][op_type === documentTypes.return ? documentTypes.return : documentTypes.order]
       const flow = order_status === orderStatuses.closed ? flows.closed : flows.open
-      const amounts = netLineAmounts(side, document)
-      const traded = product_list.map((line, place) => ({
+      const netAmounts = netLineAmounts(side, document)
+      const lineEffects = product_list.map((line, index) => ({
         ledger: 'trade',
         item: line.product_id,
         party,
         quantity: quantityInBaseUnit(line),
-        amount: amounts[place]!,
+        amount: netAmounts[index]!,
         charge: calculateLineCost(line),
         flow,
       }))
-      const sum = (of: 'quantity' | 'amount' | 'charge') =>
+      const sum = (field: 'quantity' | 'amount' | 'charge') =>
         round(
-          traded.reduce((total, each) => total + each[of], 0),
+          lineEffects.reduce((total, effect) => total + effect[field], 0),
           6,
         )
-      const sale = { quantity: sum('quantity'), amount: sum('amount'), charge: sum('charge') }
-      const bySeller = { ledger: 'soldBy', item: document.employee_id, party, ...sale, flow }
-      return [...traded, ...(side === 'sales' ? [bySeller] : []), ...profitLinkEffects(document)]
+      const sellerEffect = {
+        ledger: 'soldBy',
+        item: document.employee_id,
+        party,
+        quantity: sum('quantity'),
+        amount: sum('amount'),
+        charge: sum('charge'),
+        flow,
+      }
+      return [...lineEffects, ...(side === 'sales' ? [sellerEffect] : []), ...profitLinkEffects(document)]
     },
   })
 
 /** Returns the unit prices that a closed purchase sets: without tax, and before carriage and discount. */
 const purchasePrices = (purchase: Document) =>
-  purchase.op_type === 1 && purchase.order_status === orderStatuses.closed
+  purchase.op_type === documentTypes.order && purchase.order_status === orderStatuses.closed
     ? toPriceEntries(
         purchase,
         purchase.product_list.map(({ purchase_price: price, ...line }) => ({ ...line, price })),
@@ -362,21 +369,22 @@ const purchasePrices = (purchase: Document) =>
 /**
  * Returns whether the lines of a document may come from the purchase list. This is only true for purchases, not for returns.
  */
-export const usesPurchaseList = (side: DocumentSide, op_type: number) => side === 'purchase' && op_type === 1
+export const usesPurchaseList = (side: DocumentSide, op_type: number) =>
+  side === 'purchase' && op_type === documentTypes.order
 
 /**
  * Builds the effects that a line has as soon as it is saved. They prevent that goods are returned twice, or that a line of
  * the purchase list is bought twice.
  */
 function immediateLineEffects(side: DocumentSide, { op_type }: Document, line: DocumentLine): Effect[] {
+  const { refund_product_id: returnedLineId, bill_id: purchaseListLineId } = line
   const pieces = quantityInBaseUnit(line)
+  const keptLedger = `${side}.kept` // what the counterparty hasn't returned
   return [
-    ...(op_type === 1 ? [{ ledger: `${side}.kept`, item: line.id, quantity: pieces }] : []),
-    ...(line.refund_product_id
-      ? [{ ledger: `${side}.kept`, item: line.refund_product_id, quantity: -pieces }]
-      : []),
-    ...(line.bill_id && usesPurchaseList(side, op_type)
-      ? [{ ledger: 'bought', item: line.bill_id, quantity: 1 }]
+    ...(op_type === documentTypes.order ? [{ ledger: keptLedger, item: line.id, quantity: pieces }] : []),
+    ...(returnedLineId ? [{ ledger: keptLedger, item: returnedLineId, quantity: -pieces }] : []),
+    ...(purchaseListLineId && usesPurchaseList(side, op_type)
+      ? [{ ledger: 'bought', item: purchaseListLineId, quantity: 1 }]
       : []),
   ]
 }
@@ -384,19 +392,21 @@ function immediateLineEffects(side: DocumentSide, { op_type }: Document, line: D
 export const sales = defineDocumentKind(
   'sales',
   '销售出货单',
-  11,
-  4,
-  ({ op_type, order_status, is_member_order }) =>
-    Number(is_member_order) === 1
-      ? 'member_sale_list'
-      : Number(op_type) === 2
-        ? 'stock_sale_refund_list'
-        : Number(order_status) === orderStatuses.quotation
-          ? 'stock_quotation_list'
-          : 'stock_sale_list',
+  approvalCodes.sales,
+  shareTypes.sales,
+  ({ op_type, order_status, is_member_order }) => {
+    if (Number(is_member_order) === 1) return 'member_sale_list'
+    if (Number(op_type) === documentTypes.return) return 'stock_sale_refund_list'
+    return Number(order_status) === orderStatuses.quotation ? 'stock_quotation_list' : 'stock_sale_list'
+  },
 )
-export const purchase = defineDocumentKind('purchase', '采购进货单', 12, 5, ({ op_type }) =>
-  Number(op_type) === 2 ? 'stock_purchase_refund_list' : 'stock_purchase_list',
+export const purchase = defineDocumentKind(
+  'purchase',
+  '采购进货单',
+  approvalCodes.purchase,
+  shareTypes.purchase,
+  ({ op_type }) =>
+    Number(op_type) === documentTypes.return ? 'stock_purchase_refund_list' : 'stock_purchase_list',
 )
 
 // Quantity of a line that its counterparty still has, in base units. The item is the line.
@@ -410,7 +420,7 @@ defineLedger('purchase.kept', keptQuantityRule('退货数量不能大于采购�
 // Whether a line of the purchase list was bought: 0 or 1 as quantity. The item is the line of the list.
 defineLedger('bought', ({ now, before, item, book }) => {
   if (now.quantity <= 1 || now.quantity <= before.quantity) return
-  const wanted = book.find(purchaseBill, item, true)
+  const wanted = book.find(purchaseBill, item, { includeDeleted: true })
   const message = wanted ? `[${wanted.product_name}]${wanted.quantity}${wanted.unit}` : '产品'
   return `采购清单中的${message}已被采购,请删除该行`
 })

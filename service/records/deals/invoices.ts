@@ -1,3 +1,4 @@
+import { invoiceTypes, invoiceStatuses } from '../../../src/shared/invoices'
 import {
   type Book,
   type Effect,
@@ -9,6 +10,7 @@ import {
   idOf,
   defineKind,
   kinds,
+  anyBalance,
   defineLedger,
   money,
   refuse,
@@ -25,13 +27,13 @@ import { type InvoiceLedgerSide, invoiceLedgers } from '../money/invoicing'
  * kinds in requests.
  */
 export const invoiceSides = {
-  1: {
+  [invoiceTypes.output]: {
     name: 'income',
     ...invoiceLedgers.income,
     preInvoiceLedger: 'income_invoice.early',
     billCodes: { income: 1, receivable: 2, salesContract: 5 },
   },
-  2: {
+  [invoiceTypes.input]: {
     name: 'expenditure',
     ...invoiceLedgers.expenditure,
     preInvoiceLedger: 'expenditure_invoice.early',
@@ -40,17 +42,17 @@ export const invoiceSides = {
 } as const satisfies Record<number, { name: InvoiceLedgerSide; [more: string]: unknown }>
 export type InvoiceSide = (typeof invoiceSides)[keyof typeof invoiceSides]
 export const billCodesByKind: Record<string, number> = {
-  ...invoiceSides[1].billCodes,
-  ...invoiceSides[2].billCodes,
+  ...invoiceSides[invoiceTypes.output].billCodes,
+  ...invoiceSides[invoiceTypes.input].billCodes,
 }
 
 /** Total of pre-invoices that aren't assigned to bills yet. The party is the counterparty. */
 for (const { preInvoiceLedger } of Object.values(invoiceSides))
-  defineLedger(preInvoiceLedger, undefined, { owner: 'party' })
+  defineLedger(preInvoiceLedger, anyBalance, { owner: 'party' })
 
 /** Returns 2 for an invoice from a supplier. Any other value means an invoice to a customer, 1. */
 export const parseInvoiceType = ({ invoice_type }: { invoice_type?: unknown }) =>
-  Number(invoice_type) === 2 ? 2 : 1
+  Number(invoice_type) === invoiceTypes.input ? invoiceTypes.input : invoiceTypes.output
 /** Returns the entry of `invoiceSides` for an invoice or a request. */
 export const getInvoiceSide = (invoice: { invoice_type?: unknown }): InvoiceSide =>
   invoiceSides[parseInvoiceType(invoice)]
@@ -67,19 +69,17 @@ type Bill = StoredRecord<any> & { payee_id: number }
  * - `invoice_type`: 1 for an invoice to a customer, 2 for an invoice from a supplier.
  */
 export function requireBillToInvoice(book: Book, id: string | undefined, kindCode: string | undefined) {
-  for (const invoice_type of [1, 2] as const) {
+  for (const invoice_type of [invoiceTypes.output, invoiceTypes.input] as const) {
     const { name: side, billCodes } = invoiceSides[invoice_type]
-    for (const [name, code] of Object.entries(billCodes)) {
-      const kind = kinds.get(name)!
+    for (const [kindName, code] of Object.entries(billCodes)) {
+      const kind = kinds.get(kindName)!
+      // Contracts of both sides have the same code.
       const bill = code === Number(kindCode) ? book.find(kind, id) : undefined
       if (bill) return { kind, bill: bill as Bill, side, invoice_type }
     }
   }
   return refuse('数据不存在或已被删除')
 }
-
-/** Status of an invoice: issued for bills, issued before there are bills, or an offset of a negative bill against others. */
-export const invoiceStatuses = { issued: 1, preInvoice: 2, offset: 3 }
 
 /** Flows of the ledgers for amounts that are still to be invoiced. */
 export const invoiceFlows = { issued: 1, offset: 2 }
@@ -113,9 +113,15 @@ export const invoice = defineKind('invoice', shape, {
   searchFields: ['invoice_title', 'invoice_no', 'payee_name', 'category_name', 'tax_number', 'remark'],
   effects(invoice): Effect[] {
     const { status, payee_id: party, amount, bill_list } = invoice
-    const { awaits, preInvoiceLedger } = getInvoiceSide(invoice)
+    const { uninvoicedLedger, preInvoiceLedger } = getInvoiceSide(invoice)
     if (status === invoiceStatuses.preInvoice) return [{ ledger: preInvoiceLedger, party, amount }]
     const flow = status === invoiceStatuses.offset ? invoiceFlows.offset : invoiceFlows.issued
-    return bill_list.map(({ id: item, money }) => ({ ledger: awaits, item, party, amount: -money, flow }))
+    return bill_list.map(({ id: billId, money: coveredAmount }) => ({
+      ledger: uninvoicedLedger,
+      item: billId,
+      party,
+      amount: -coveredAmount,
+      flow,
+    }))
   },
 })

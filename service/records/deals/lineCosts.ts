@@ -1,3 +1,4 @@
+import { orderStatuses } from '../../../src/shared/documents'
 import { type Book, pickFields, round } from '../../core'
 import { product } from '../goods/products'
 import { countSerialsAssignedInStock, countStockWithoutSerial } from '../goods/serialNumbers'
@@ -10,7 +11,7 @@ import {
 } from './commissions'
 import { salesContract } from './contracts'
 import { calculateCostPrice } from './productPrices'
-import { type Document, type DocumentLine, orderStatuses, sales } from './documents'
+import { type Document, type DocumentLine, sales } from './documents'
 
 /**
  * Returns the costs and commissions of a closed document's lines. Store the result as `former_lines` when the document is
@@ -18,17 +19,32 @@ import { type Document, type DocumentLine, orderStatuses, sales } from './docume
  */
 export function toFormerLines(book: Book, document: Document): Document['former_lines'] {
   const { employee_id, product_list } = document
-  const { withoutSerial } = movedQuantities(book, document)
-  const nameable = new Map<number, number>()
-  for (const id of new Set(product_list.map(({ product_id }) => product_id)))
-    nameable.set(id, countSerialsAssignedInStock(book, id) + countStockWithoutSerial(book, id))
+  const { withoutSerial: movedWithoutSerial } = movedQuantities(book, document)
+  const productIds = new Set(product_list.map(({ product_id }) => product_id))
+  // Serial numbers that the stock has or can still get. If there are more when the document is closed again, some of its own
+  // pieces have got one meanwhile.
+  const assignableSerials = new Map(
+    [...productIds].map((id) => [
+      id,
+      countSerialsAssignedInStock(book, id) + countStockWithoutSerial(book, id),
+    ]),
+  )
   return product_list.map((line) => {
-    const { id: line_id, product_id, unit, quantity, amount, cost } = line
-    const goods = { line_id, product_id, unit, quantity, amount, employee_id, cost }
-    const { cost_said, commission_mode } = line
-    const moved = withoutSerial.get(line_id) ?? 0
-    const corrections = { cost_said, commission_mode, moved, nameable: nameable.get(product_id)! }
-    return { ...goods, ...pickFields(commissionFields, line), ...corrections }
+    const { id: line_id, product_id, unit, quantity, amount, cost, cost_said, commission_mode } = line
+    return {
+      line_id,
+      product_id,
+      unit,
+      quantity,
+      amount,
+      employee_id,
+      cost,
+      ...pickFields(commissionFields, line),
+      cost_said,
+      commission_mode,
+      moved: movedWithoutSerial.get(line_id) ?? 0,
+      nameable: assignableSerials.get(product_id)!,
+    }
   })
 }
 
@@ -50,7 +66,7 @@ const hasEnteredCommissions = (line: Document['former_lines'][number]) =>
 /**
  * Returns the lines of a sales document with their cost prices and commissions. Call it before the document is closed, and
  * save the result.
- * - `cost_type`: where cost prices come from. 1 latest purchase price, 2 average of all purchases, 3 always 0.
+ * - `cost_type`: where cost prices come from, a code from `costTypes`.
  * - Returned lines have the cost price of the original sale.
  * - If the document was closed before, its lines keep their former cost prices, except a 0 that no user has entered. They
  *   keep commissions that a user has entered, unless quantity, amount or employee have changed.
@@ -63,22 +79,24 @@ export function calculateCostsAndCommissions(
 ): DocumentLine[] {
   const { order_status, relation_id, contract_id, employee_id, product_list } = document
   if (order_status === orderStatuses.closed) return product_list
-  const source = book.unrestricted.find(sales, relation_id)
-  const contract = book.unrestricted.find(salesContract, source?.contract_id)
+  const originalSale = book.withHiddenRecords.find(sales, relation_id)
+  const originalContract = book.withHiddenRecords.find(salesContract, originalSale?.contract_id)
   return product_list.map((line) => {
-    const returnedLine = source?.product_list.find(({ id }) => id === line.refund_product_id)
+    const returnedLine = originalSale?.product_list.find(({ id }) => id === line.refund_product_id)
     const former = returnedLine ? undefined : findFormerLine(document, line)
     const currentCost = () => round(calculateCostPrice(book, line.product_id, cost_type) * line.ratio, 8)
     const cost_said = former?.cost_said ?? 0
-    const cost = returnedLine?.cost ?? (former && (former.cost || cost_said) ? former.cost : currentCost())
+    const hasFormerCost = former && (former.cost || cost_said)
+    const cost = returnedLine?.cost ?? (hasFormerCost ? former.cost : currentCost())
+    // Employees get their commissions for the contract, not again for its deliveries.
     if (contract_id) return { ...line, cost, cost_said }
-    if (
+    const keepsEnteredCommissions =
       former &&
       hasEnteredCommissions(former) &&
       former.quantity === line.quantity &&
       former.amount === line.amount &&
       former.employee_id === employee_id
-    )
+    if (keepsEnteredCommissions)
       return {
         ...line,
         cost,
@@ -86,11 +104,16 @@ export function calculateCostsAndCommissions(
         ...pickFields(commissionFields, former),
         commission_mode: commissionModes.entered,
       }
+    // If the returned goods were sold by a contract, the commissions are in the line of the contract.
     const contractLine =
-      returnedLine && contract?.product_list.find(({ id }) => id === returnedLine.contract_product_id)
+      returnedLine && originalContract?.product_list.find(({ id }) => id === returnedLine.contract_product_id)
     const commissions = returnedLine
       ? calculateReturnedCommissions(contractLine ?? returnedLine, line)
-      : calculateLineCommissions(book.unrestricted.get(product, line.product_id, true), line, document)
+      : calculateLineCommissions(
+          book.withHiddenRecords.get(product, line.product_id, { includeDeleted: true }),
+          line,
+          document,
+        )
     return { ...line, cost, cost_said, ...commissions, commission_mode: commissionModes.calculated }
   })
 }

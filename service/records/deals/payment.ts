@@ -1,3 +1,5 @@
+import { documentTypes } from '../../../src/shared/documents'
+import { pseudoAccountIds } from '../../../src/shared/accounts'
 import {
   type Book,
   type RequestFields,
@@ -13,9 +15,8 @@ import {
 } from '../../core'
 import { category } from '../masterData/categories'
 import { advanceBalance } from '../money/advanceSides'
-import { pettyCashAccountId } from '../money/billSettlement'
 import type { Document } from './documents'
-import { type TradeSide, parseOpType } from './tradeSides'
+import { type TradeSide, parseDocumentType } from './tradeSides'
 
 // Books the money of a document when it is closed. What is paid now becomes bills, the rest a debt. A bill that is paid from
 // an advance or petty cash has a special account id.
@@ -57,21 +58,23 @@ export function parsePaymentAccounts(
   amount: number,
   fields: RequestFields,
 ): Payment['accounts'] {
-  const several = accountRows
+  const splitParts = accountRows
     .parse(fields.paytype_list ?? '', 'paytype_list')
     .filter((part) => part.money > 0)
-  const one = {
+  const singlePart = {
     paytype_id: Number(fields.paytype_id) || 0,
     money: amount,
     charge_id: Number(fields.charge_id) || 0,
     charge_amount: money.parse(fields.charge_amount ?? '', '手续费'),
   }
-  const accounts = several.length ? several : amount ? [one] : []
+  const unsplitParts = amount ? [singlePart] : []
+  const accounts = splitParts.length ? splitParts : unsplitParts
   if (round(accounts.reduce((sum, part) => sum + part.money, 0)) !== amount)
     refuse('订单金额与各账户金额之和不一致')
   for (const part of accounts) {
     if (!(part.paytype_id > 0)) refuse('请选择支付账户')
     if (part.charge_amount < 0) refuse('手续费不能小于0')
+    // The charge is deducted from money that comes in, but paid in addition to money that goes out.
     if (name === 'sales' && part.charge_amount > part.money) refuse('输入金额不能小于手续费')
   }
   return accounts
@@ -100,9 +103,9 @@ export function parsePayment(
   const accounts = parsePaymentAccounts(side, amount, fields)
   const remainder = round(total - amount)
   // A return has no handling charges, and isn't paid from advances or petty cash.
-  if (parseOpType(document) === 2) {
-    const back = accounts.map((part) => ({ ...part, charge_amount: 0 }))
-    return { accounts: back, advance: 0, pettyCash: 0, openAmount: remainder }
+  if (parseDocumentType(document) === documentTypes.return) {
+    const refunds = accounts.map((part) => ({ ...part, charge_amount: 0 }))
+    return { accounts: refunds, advance: 0, pettyCash: 0, openAmount: remainder }
   }
 
   /**
@@ -110,20 +113,21 @@ export function parsePayment(
    * is on.
    */
   const parseDeduction = (
-    value: string | undefined,
-    isOn: string | undefined,
-    available: () => number,
+    enteredAmount: string | undefined,
+    option: string | undefined,
+    getAvailable: () => number,
     emptyMessage: string,
   ) => {
-    const entered = money.parse(value ?? '', '抵扣金额')
+    const entered = money.parse(enteredAmount ?? '', '抵扣金额')
     if (entered < 0 || entered > remainder) refuse(`抵扣金额不能大于${formatAmount(remainder)}`)
-    if (entered || isOn !== '1' || remainder <= 0) return entered
-    return Math.min(remainder, Math.max(0, available())) || refuse(emptyMessage)
+    const usesAvailable = !entered && option === '1' && remainder > 0
+    if (!usesAvailable) return entered
+    return Math.min(remainder, Math.max(0, getAvailable())) || refuse(emptyMessage)
   }
   const advance = parseDeduction(
     fields.offset_preamount,
     fields.is_pre_amount_offset,
-    () => advanceBalance(book.unrestricted, side.advances, document.payee_id),
+    () => advanceBalance(book.withHiddenRecords, side.advances, document.payee_id),
     `该来往单位没有可抵扣的${side.name === 'sales' ? '预收货款' : '预付货款'}`,
   )
   const pettyCash =
@@ -131,7 +135,7 @@ export function parsePayment(
       ? parseDeduction(
           fields.petty_cash_amount,
           fields.is_petty_cash_offset,
-          () => balance(book.unrestricted, 'petty_cash', { party: document.employee_id || -1 }).amount,
+          () => balance(book.withHiddenRecords, 'petty_cash', { party: document.employee_id || -1 }).amount,
           '该员工没有可抵扣的备用金',
         )
       : 0
@@ -155,7 +159,7 @@ export function buildPaymentRecords(
 ) {
   const { payee_id, payee_project_id, project_id, department_id, employee_id, order_no, remark } = record
   const { accounts, advance, pettyCash, openAmount } = payment
-  const sign = parseOpType(record) === 1 ? 1 : -1
+  const sign = parseDocumentType(record) === documentTypes.order ? 1 : -1
   const commonFields = {
     date: day.parse(fields.date || record.date, 'date'),
     payee_id,
@@ -176,8 +180,11 @@ export function buildPaymentRecords(
   }
   const bills = [
     ...accounts.map((part) => ({ ...billFields, ...part, money: sign * part.money })),
+    // A bill with a pseudo account moves no money. It reduces the advance or the petty cash.
     ...(advance ? [{ ...billFields, paytype_id: side.advances.pseudoAccountId, money: advance }] : []),
-    ...(pettyCash ? [{ ...billFields, paytype_id: pettyCashAccountId, money: pettyCash, employee_id }] : []),
+    ...(pettyCash
+      ? [{ ...billFields, paytype_id: pseudoAccountIds.pettyCash, money: pettyCash, employee_id }]
+      : []),
   ]
   const debts = openAmount
     ? [
@@ -190,15 +197,22 @@ export function buildPaymentRecords(
         },
       ]
     : []
-  // The first record gets the attachments.
-  const [first] = [...bills, ...debts]
-  if (first) Object.assign(first, { attach_list: attachments.fromRequest!(fields) ?? [] })
-  return { bills, debts }
+  const withAttachments = <Saved extends object>(record: Saved) => ({
+    ...record,
+    attach_list: attachments.fromRequest!(fields) ?? [],
+  })
+  // Only one record gets the attachments: the first bill, or else the debt.
+  return {
+    bills: bills.map((bill, index) => (index === 0 ? withAttachments(bill) : bill)),
+    debts: bills.length ? debts : debts.map(withAttachments),
+  }
 }
 
 /** Returns the id of the category with this type and name, else of the first category of the type. 0 if there is none. */
 function defaultCategoryId(book: Book, [category_type, category_name]: readonly [string, string]): number {
   const where = { category_type, parent_id: 0 }
-  const named = book.unrestricted.first(category, { ...where, category_name })
-  return (named ?? book.unrestricted.all(category, { where, order: 'sort_id', limit: 1 })[0])?.id ?? 0
+  const named = book.withHiddenRecords.first(category, { ...where, category_name })
+  if (named) return named.id
+  const [firstOfType] = book.withHiddenRecords.all(category, { where, order: 'sort_id', limit: 1 })
+  return firstOfType?.id ?? 0
 }

@@ -17,11 +17,14 @@ export function collectPriceChanges(
   newLines: Record<string, unknown>[],
   priceField: PriceField,
 ): Document['quoted_price_list'] {
-  const changed = stored.product_list.flatMap(({ id, product_name, remark, [priceField]: old_price = 0 }) => {
-    const new_price = Number(newLines.find((line) => Number(line.id) === id)?.[priceField] ?? old_price)
-    return new_price === old_price
-      ? []
-      : [{ product_name, old_price, new_price, add_time: book.actor.now, remark }]
-  })
-  return [...changed, ...stored.quoted_price_list]
+  const newChanges = stored.product_list.flatMap(
+    ({ id, product_name, remark, [priceField]: old_price = 0 }) => {
+      const newLine = newLines.find((line) => Number(line.id) === id)
+      const new_price = Number(newLine?.[priceField] ?? old_price)
+      return new_price === old_price
+        ? []
+        : [{ product_name, old_price, new_price, add_time: book.actor.now, remark }]
+    },
+  )
+  return [...newChanges, ...stored.quoted_price_list]
 }

@@ -1,4 +1,6 @@
 import type { DocumentSide } from '../../../src/shared/documentTotals'
+import { documentTypes } from '../../../src/shared/documents'
+import { costTypes } from '../../../src/shared/settings'
 import { type Book, jsonPath } from '../../core'
 import { findProductUnit } from '../goods/goodsLines'
 import { product } from '../goods/products'
@@ -6,30 +8,30 @@ import { costPrice } from '../goods/costPrices'
 import { sales, tradeFlows } from './documents'
 
 /**
- * Returns the cost price of a product's base unit in yuan. `cost_type` is a setting of the company:
- * - 1: latest purchase price
- * - 2: average of all purchases and the opening stock
- * - 3: always 0
+ * Returns the cost price of a product's base unit in yuan. `cost_type` is a setting of the company, a code from `costTypes`.
+ * The average includes the opening stock.
  *
  * Without purchases, returns the price entered for the product, or else the cost of its assembly parts, or else 0.
  */
 export function calculateCostPrice(book: Book, product_id: number, cost_type: number): number {
-  if (cost_type === 3) return 0
-  if (cost_type !== 2) return costPrice(book, product_id)
-  const { cost_price, opening } = book.unrestricted.get(product, product_id, true)
-  const { 1: bought, 2: back } = tradeFlows.purchase
-  const [sum] = book.unrestricted.query<{ amount: number; quantity: number }>(
-    `select yuan(total(iif(flow = ${back.closed}, -amount, amount))) as amount,
-       units(total(iif(flow = ${back.closed}, -quantity, quantity))) as quantity
+  if (cost_type === costTypes.zero) return 0
+  if (cost_type !== costTypes.averagePurchase) return costPrice(book, product_id)
+  const { cost_price, opening } = book.withHiddenRecords.get(product, product_id, { includeDeleted: true })
+  const { [documentTypes.order]: purchaseFlows, [documentTypes.return]: returnFlows } = tradeFlows.purchase
+  const [bought] = book.withHiddenRecords.query<{ amount: number; quantity: number }>(
+    `select yuan(total(iif(flow = ${returnFlows.closed}, -amount, amount))) as amount,
+       units(total(iif(flow = ${returnFlows.closed}, -quantity, quantity))) as quantity
      from effects where book = @book and ledger = 'trade' and item = @product_id
-       and flow in (${bought.closed}, ${back.closed})`,
+       and flow in (${purchaseFlows.closed}, ${returnFlows.closed})`,
     { product_id },
   ) as [{ amount: number; quantity: number }]
-  const held = opening.reduce((sum, { count }) => sum + count, 0)
-  const quantity = sum.quantity + held
-  // Opening stock without a price is valued at the purchase price.
-  const first = held && (Number(cost_price) || costPrice(book, product_id, ''))
-  return (quantity > 0 && Math.max(0, (sum.amount + held * first) / quantity)) || costPrice(book, product_id)
+  const openingQuantity = opening.reduce((sum, { count }) => sum + count, 0)
+  // Opening stock without a price is valued at the first purchase price. The day '' is before all others.
+  const openingPrice = openingQuantity && (Number(cost_price) || costPrice(book, product_id, ''))
+  const quantity = bought.quantity + openingQuantity
+  const worth = bought.amount + openingQuantity * openingPrice
+  const average = quantity > 0 ? Math.max(0, worth / quantity) : 0
+  return average || costPrice(book, product_id)
 }
 
 /**
@@ -41,16 +43,17 @@ export function findLastPrices(
   side: DocumentSide,
   criteria: { payee_id: number; product_id: number },
 ): Map<string, number> {
-  const price = side === 'sales' ? 'sale_price' : 'purchase_price'
-  const { closed, open } = tradeFlows[side][1]
-  const lines = book.unrestricted.query<{ unit: string; price: number }>(
-    `select value ->> ${jsonPath(sales, 'product_list', 'unit')} as unit, value ->> ${jsonPath(sales, 'product_list', price)} as price
+  const priceField = side === 'sales' ? 'sale_price' : 'purchase_price'
+  const { closed, open } = tradeFlows[side][documentTypes.order]
+  const lines = book.withHiddenRecords.query<{ unit: string; price: number }>(
+    `select value ->> ${jsonPath(sales, 'product_list', 'unit')} as unit, value ->> ${jsonPath(sales, 'product_list', priceField)} as price
      from (select record, date as day from effects where book = @book and ledger = 'trade' and party = @payee_id
              and item = @product_id and flow in (${closed}, ${open}) order by date desc, record desc limit 20)
        join records on records.id = record, json_each(fields, ${jsonPath(sales, 'product_list')})
      where value ->> ${jsonPath(sales, 'product_list', 'product_id')} = @product_id order by day, record`,
     criteria,
   )
-  const productRecord = book.unrestricted.get(product, criteria.product_id, true)
+  const productRecord = book.withHiddenRecords.get(product, criteria.product_id, { includeDeleted: true })
+  // Documents keep the former name of a renamed unit. Lines are sorted by day, so the latest price replaces earlier ones.
   return new Map(lines.map(({ unit, price }) => [findProductUnit(productRecord, unit)?.unit ?? unit, price]))
 }

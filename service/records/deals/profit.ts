@@ -10,6 +10,7 @@ import {
   formatAmount,
 } from '../../core'
 import type { ModuleKey } from '../../../src/shared/rights'
+import { onOffSettings } from '../../../src/shared/settings'
 import { priceVisibility } from '../goods/productReply'
 import { listManualCommissions } from './commissions'
 import { calculateLineCost } from './documents'
@@ -78,54 +79,54 @@ export function calculateProfitSheet(
   const sign = isReturn ? -1 : 1
   const sumLines = (amountOf: (line: Line) => number) =>
     round(sign * product_list.reduce((sum, line) => sum + amountOf(line), 0))
-  const goods = product_list.reduce((sum, { amount }) => sum + amount, 0)
+  const goodsAmount = product_list.reduce((sum, { amount }) => sum + amount, 0)
   // A discount on the document, or a total that was entered by hand, reduces the tax in proportion. Only what is deducted
   // beyond the goods reduces the carriage.
-  const paid = Math.max(0, total_amount - carriage)
+  const paidForGoods = Math.max(0, total_amount - carriage)
   const totalTax = round(
     amountBeforeTax === undefined
-      ? goods && (deal.tax_amount * paid) / goods
-      : Math.max(0, paid - amountBeforeTax),
+      ? goodsAmount && (deal.tax_amount * paidForGoods) / goodsAmount
+      : Math.max(0, paidForGoods - amountBeforeTax),
   )
   const tax = isSale ? sign * totalTax : 0
-  const sale_price = isSale ? round(sign * total_amount - tax) : 0
-  const links = Object.fromEntries(
+  const salesWithoutTax = isSale ? round(sign * total_amount - tax) : 0
+  const linkedAmounts = Object.fromEntries(
     Object.entries(profitLinkKinds).map(([type, { figure }]) => [
       figure,
       sumProfitLinks(book, deal, Number(type) as ProfitLinkType),
     ]),
   ) as Record<(typeof profitLinkKinds)[ProfitLinkType]['figure'], number>
-  const purchase_price = sumLines(calculateLineCost)
-  const technical_installation_fee = sumLines((line) => line.technical_installation_fee)
+  const goodsCost = sumLines(calculateLineCost)
+  const installationFees = sumLines((line) => line.technical_installation_fee)
   const manualCommissions = listManualCommissions(book, deal).reduce((sum, { amount }) => sum + amount, 0)
   // The sheet shows everything that employees get as one amount.
-  const sales_commission_amount = round(
-    sumLines((line) => line.sales_commission_amount) + technical_installation_fee + manualCommissions,
+  const allCommissions = round(
+    sumLines((line) => line.sales_commission_amount) + installationFees + manualCommissions,
   )
-  const total_income = round(
-    sale_price + links.other_income + links.other_receivable + (includesTax ? tax : 0),
+  const totalIncome = round(
+    salesWithoutTax + linkedAmounts.other_income + linkedAmounts.other_receivable + (includesTax ? tax : 0),
   )
-  const total_expenditure = round(
-    purchase_price +
-      links.other_expenditure +
-      sales_commission_amount +
-      links.other_payable +
-      links.material_amount,
+  const totalExpenses = round(
+    goodsCost +
+      linkedAmounts.other_expenditure +
+      allCommissions +
+      linkedAmounts.other_payable +
+      linkedAmounts.material_amount,
   )
   return {
-    profit: formatAmount(total_income - total_expenditure),
-    total_income: formatAmount(total_income),
-    sale_price: formatAmount(sale_price),
-    other_income: formatAmount(links.other_income),
-    other_receivable: formatAmount(links.other_receivable),
+    profit: formatAmount(totalIncome - totalExpenses),
+    total_income: formatAmount(totalIncome),
+    sale_price: formatAmount(salesWithoutTax),
+    other_income: formatAmount(linkedAmounts.other_income),
+    other_receivable: formatAmount(linkedAmounts.other_receivable),
     tax: formatAmount(tax),
-    total_expenditure: formatAmount(total_expenditure),
-    purchase_price: formatAmount(purchase_price),
-    other_expenditure: formatAmount(links.other_expenditure),
-    sales_commission_amount: formatAmount(sales_commission_amount),
-    other_payable: formatAmount(links.other_payable),
-    material_amount: formatAmount(links.material_amount),
-    technical_installation_fee: formatAmount(technical_installation_fee),
-    profit_include_tax: includesTax ? 1 : 2,
+    total_expenditure: formatAmount(totalExpenses),
+    purchase_price: formatAmount(goodsCost),
+    other_expenditure: formatAmount(linkedAmounts.other_expenditure),
+    sales_commission_amount: formatAmount(allCommissions),
+    other_payable: formatAmount(linkedAmounts.other_payable),
+    material_amount: formatAmount(linkedAmounts.material_amount),
+    technical_installation_fee: formatAmount(installationFees),
+    profit_include_tax: includesTax ? onOffSettings.on : onOffSettings.off,
   }
 }

@@ -1,3 +1,6 @@
+import { auditStatuses } from '../../../src/shared/approvals'
+import { isReturn } from '../../../src/shared/documents'
+import { profitLinkTypes } from '../../../src/shared/profit'
 import {
   type Book,
   type Effect,
@@ -22,11 +25,11 @@ import { payable, receivable } from '../money/debts'
  * added to.
  */
 export const profitLinkKinds = {
-  1: { kind: 'expenditure', name: '其它支出', figure: 'other_expenditure' },
-  2: { kind: 'income', name: '其它收入', figure: 'other_income' },
-  3: { kind: 'payable', name: '其它应付款', figure: 'other_payable' },
-  4: { kind: 'receivable', name: '其它应收款', figure: 'other_receivable' },
-  6: { kind: 'purchase', name: '原材料', figure: 'material_amount' },
+  [profitLinkTypes.expense]: { kind: 'expenditure', name: '其它支出', figure: 'other_expenditure' },
+  [profitLinkTypes.income]: { kind: 'income', name: '其它收入', figure: 'other_income' },
+  [profitLinkTypes.payable]: { kind: 'payable', name: '其它应付款', figure: 'other_payable' },
+  [profitLinkTypes.receivable]: { kind: 'receivable', name: '其它应收款', figure: 'other_receivable' },
+  [profitLinkTypes.purchase]: { kind: 'purchase', name: '原材料', figure: 'material_amount' },
 } as const
 export type ProfitLinkType = keyof typeof profitLinkKinds
 
@@ -48,14 +51,16 @@ export interface HasProfitLinks {
   profit_links: { relation_type: number; relation_id: number }[]
 }
 
-/** The item is the linked record, so that its page can find the documents that count it. */
 defineLedger('profit')
-/** Returns one posting to the ledger `profit` for each record in `profit_links`. */
+/**
+ * Returns one posting to the ledger `profit` for each record in `profit_links`. From these postings, the page of a linked
+ * record finds the documents that count it. The ledger contains no amounts.
+ */
 export const profitLinkEffects = ({ profit_links }: HasProfitLinks): Effect[] =>
-  profit_links.map(({ relation_id: item, relation_type: flow }) => ({
+  profit_links.map(({ relation_id, relation_type }) => ({
     ledger: 'profit',
-    item,
-    flow,
+    item: relation_id,
+    flow: relation_type,
     quantity: 1,
   }))
 
@@ -68,7 +73,6 @@ interface Deal extends HasProfitLinks {
 
 /**
  * Lists the records of one type that users have included in the profit of a document or contract.
- * - `type`: 1 expenditures, 2 income, 3 payables, 4 receivables, 6 purchases.
  * - Records that aren't approved are included. Records that the user can't see are left out.
  * - `amount` in the result is the part of a record that counts in the profit, in yuan. Expenses and purchases are positive,
  *   purchase returns negative.
@@ -79,7 +83,7 @@ export function listProfitLinks(book: Book, deal: Deal, type: ProfitLinkType): L
     const record: any = relation_type === type ? book.find(kind, relation_id) : undefined
     if (!record) return []
     const amount = round(amountOf(kind, record) - amountCountedElsewhere(book, deal, kind, record))
-    return { ...record, amount: record.op_type === 2 ? -amount : amount }
+    return { ...record, amount: isReturn(record) ? -amount : amount }
   })
 }
 
@@ -87,29 +91,37 @@ const amountOf = (kind: Kind, record: object) => Number(columnValue(kind, record
 
 /** Returns how much of a record counts already: as goods or money of the deal itself, or of another linked record. */
 function amountCountedElsewhere(
-  { unrestricted }: Book,
+  { withHiddenRecords }: Book,
   { id, contract_id, profit_links }: Deal,
   kind: Kind,
   record: any,
 ): number {
+  const purchaseKindName = profitLinkKinds[profitLinkTypes.purchase].kind
   // The lines of an order that delivers the contract count already.
-  if (kind.name === profitLinkKinds[6].kind) return record.contract_id === id ? amountOf(kind, record) : 0
-  const linked = (...types: number[]) =>
+  if (kind.name === purchaseKindName) return record.contract_id === id ? amountOf(kind, record) : 0
+
+  const linkedIds = (...types: number[]) =>
     profit_links.filter(({ relation_type }) => types.includes(relation_type)).map((link) => link.relation_id)
-  const orders = linked(6).map(
-    (order) => unrestricted.find(kinds.get(profitLinkKinds[6].kind)!, order) as Deal | undefined,
+  const linkedPurchases = linkedIds(profitLinkTypes.purchase).map(
+    (purchaseId) => withHiddenRecords.find(kinds.get(purchaseKindName)!, purchaseId) as Deal | undefined,
   )
-  const deals = [id, contract_id, ...orders.flatMap((order) => [order?.id, order?.contract_id])].filter(
-    Boolean,
-  )
-  const debts = linked(3, 4)
-  const belongsToDeals = (record: { owner_id: number; contract_id?: number }) =>
-    deals.includes(record.owner_id) || deals.includes(record.contract_id)
-  if (belongsToDeals(record)) return amountOf(kind, record)
-  const settled: { id: number; money: number }[] = record.settled_list ?? []
-  return settled.reduce((sum, { id, money }) => {
-    const debt = unrestricted.find(receivable, id) ?? unrestricted.find(payable, id)
-    return debts.includes(id) || (debt && belongsToDeals(debt)) ? sum + money : sum
+  // The goods of these documents and contracts count, so what was paid or is owed for them doesn't.
+  const countedDealIds = [
+    id,
+    contract_id,
+    ...linkedPurchases.flatMap((purchase) => [purchase?.id, purchase?.contract_id]),
+  ].filter(Boolean)
+  const belongsToCountedDeal = (bill: { owner_id: number; contract_id?: number }) =>
+    countedDealIds.includes(bill.owner_id) || countedDealIds.includes(bill.contract_id)
+  if (belongsToCountedDeal(record)) return amountOf(kind, record)
+
+  // The part of a bill that settles a counted debt counts already.
+  const linkedDebtIds = linkedIds(profitLinkTypes.payable, profitLinkTypes.receivable)
+  const settledDebts: { id: number; money: number }[] = record.settled_list ?? []
+  return settledDebts.reduce((sum, { id: debtId, money }) => {
+    const debt = withHiddenRecords.find(receivable, debtId) ?? withHiddenRecords.find(payable, debtId)
+    const isCounted = linkedDebtIds.includes(debtId) || (debt && belongsToCountedDeal(debt))
+    return isCounted ? sum + money : sum
   }, 0)
 }
 
@@ -121,7 +133,7 @@ export const findDoubleCountedLinks = (book: Book, deal: Deal): number[] =>
   deal.profit_links
     .map(({ relation_id, relation_type }) => {
       const kind = kinds.get(profitLinkKinds[relation_type as ProfitLinkType].kind)!
-      const record = book.unrestricted.find(kind, relation_id)
+      const record = book.withHiddenRecords.find(kind, relation_id)
       return record && amountCountedElsewhere(book, deal, kind, record) ? relation_id : 0
     })
     .filter(Boolean)
@@ -129,12 +141,12 @@ export const findDoubleCountedLinks = (book: Book, deal: Deal): number[] =>
 /**
  * Returns the total of the records that users have included in the profit of a deal, in yuan.
  * - `deal`: the document or contract.
- * - `type`: 1 expenditures, 2 income, 3 payables, 4 receivables, 6 purchases. Only records of this type count.
+ * - `type`: only records of this type count.
  * - Records that aren't approved don't count. Expenses and purchases are positive, purchase returns negative.
  */
 export function sumProfitLinks(book: Book, deal: Deal, type: ProfitLinkType): number {
-  const approved = listProfitLinks(book.unrestricted, deal, type).filter(
-    ({ audit_status }) => audit_status === 3,
+  const approved = listProfitLinks(book.withHiddenRecords, deal, type).filter(
+    ({ audit_status }) => audit_status === auditStatuses.approved,
   )
   return round(approved.reduce((sum: number, each: { amount: number }) => sum + each.amount, 0))
 }

@@ -1,4 +1,5 @@
 import type { ModuleKey } from '../../../src/shared/rights'
+import { documentTypes, type DocumentType, contractTypes } from '../../../src/shared/documents'
 import { type Right, rightsToSettle } from '../../core'
 import { advanceSides } from '../money/advanceSides'
 import { billSides } from '../money/bills'
@@ -12,12 +13,12 @@ export const tradeSides = {
     kind: sales,
     name: 'sales',
     idField: 'salesId',
-    modules: { 1: 'stock_sale_list', 2: 'stock_sale_refund_list' },
+    modules: { [documentTypes.order]: 'stock_sale_list', [documentTypes.return]: 'stock_sale_refund_list' },
     /** Contracts that its orders deliver. */
-    contract: { kind: salesContract, module: 'contract_list1', contract_type: 1 },
+    contract: { kind: salesContract, module: 'contract_list1', contract_type: contractTypes.sales },
     /** Prefixes of document numbers. */
-    numberPrefixes: { 1: 'XS', 2: 'XT' },
-    stockMoves: { 1: 'sale', 2: 'saleReturn' },
+    numberPrefixes: { [documentTypes.order]: 'XS', [documentTypes.return]: 'XT' },
+    stockMoves: { [documentTypes.order]: 'sale', [documentTypes.return]: 'saleReturn' },
     stockModeSetting: 'sales_inventory_mode',
     priceField: 'sale_price',
     taxRateField: 'sale_tax_rate',
@@ -33,10 +34,13 @@ export const tradeSides = {
     kind: purchase,
     name: 'purchase',
     idField: 'purchaseId',
-    modules: { 1: 'stock_purchase_list', 2: 'stock_purchase_refund_list' },
-    contract: { kind: purchaseContract, module: 'contract_list2', contract_type: 2 },
-    numberPrefixes: { 1: 'CG', 2: 'CT' },
-    stockMoves: { 1: 'purchase', 2: 'purchaseReturn' },
+    modules: {
+      [documentTypes.order]: 'stock_purchase_list',
+      [documentTypes.return]: 'stock_purchase_refund_list',
+    },
+    contract: { kind: purchaseContract, module: 'contract_list2', contract_type: contractTypes.purchase },
+    numberPrefixes: { [documentTypes.order]: 'CG', [documentTypes.return]: 'CT' },
+    stockMoves: { [documentTypes.order]: 'purchase', [documentTypes.return]: 'purchaseReturn' },
     stockModeSetting: 'purchase_inventory_mode',
     priceField: 'purchase_price',
     taxRateField: 'purchase_tax_rate',
@@ -60,7 +64,7 @@ export const moneyModule = (
 ): ModuleKey =>
   name === 'sales' && Number(document.is_member_order) === 1
     ? 'member_sale_list'
-    : modules[parseOpType(document)]
+    : modules[parseDocumentType(document)]
 
 /** Returns the rights that allow a user to settle a document. One of them is enough. */
 export const rightsToSettleDocument = (
@@ -68,5 +72,6 @@ export const rightsToSettleDocument = (
   document: { op_type?: unknown; is_member_order?: unknown },
 ): Right[] => rightsToSettle(moneyModule(side, document))
 
-/** Returns 2 for a return. Any other value means a sale or purchase, 1. */
-export const parseOpType = ({ op_type }: { op_type?: unknown }): 1 | 2 => (Number(op_type) === 2 ? 2 : 1)
+/** Returns the type of a document. Any other value than that of returns means a sale or purchase. */
+export const parseDocumentType = ({ op_type }: { op_type?: unknown }): DocumentType =>
+  Number(op_type) === documentTypes.return ? documentTypes.return : documentTypes.order

@@ -1,5 +1,5 @@
 import { type Book, jsonPath, round } from '../../core'
-import { productPricesSql, priceMode } from './priceHistory'
+import { productPricesSql, priceMode, priceModes } from './priceHistory'
 import { type Product, product } from './products'
 
 // Cost prices are calculated here only, from the price history: as SQL for reports, and as a number for single products.
@@ -13,7 +13,8 @@ type PriceSource = 'all' | 'shown' | 'paid'
  * Returns which prices count as costs in sales and reports. If the company doesn't let purchases change the purchase prices,
  * these are only a default for new documents, and costs are what was really paid.
  */
-export const costPriceSource = (book: Book): PriceSource => (priceMode(book) === 2 ? 'paid' : 'all')
+export const costPriceSource = (book: Book): PriceSource =>
+  priceMode(book) === priceModes.onlyRecord ? 'paid' : 'all'
 
 /** SQL expression for the latest price up to a day, or else the first one after it. Null if there is none. */
 function historyPriceSql(item: string, day: string, source: PriceSource): string {
@@ -53,7 +54,7 @@ const priceQueries = { all: priceQuery('all'), shown: priceQuery('shown'), paid:
  * Returns the cost price of a product's base unit in yuan, for today or another `day`. Returns 0 if the price is unknown.
  */
 export const costPrice = (book: Book, id: number, day = today(book)): number =>
-  book.unrestricted.query<{ price: number }>(priceQueries[costPriceSource(book)], { id, day })[0]!.price
+  book.withHiddenRecords.query<{ price: number }>(priceQueries[costPriceSource(book)], { id, day })[0]!.price
 
 /**
  * Returns the product with a purchase price to show. A product without a price gets today's cost of its assembly parts, or
@@ -64,7 +65,7 @@ export function withPurchasePrice<ShownProduct extends Pick<Product, 'id' | 'pur
   product: ShownProduct,
 ): ShownProduct {
   if (Number(product.purchase_price)) return product
-  const [{ price }] = book.unrestricted.query<{ price: number }>(priceQueries.shown, {
+  const [{ price }] = book.withHiddenRecords.query<{ price: number }>(priceQueries.shown, {
     id: product.id,
     day: today(book),
   }) as [{ price: number }]

@@ -72,9 +72,12 @@ export function findProductUnit(product: Product, name: string) {
  */
 export const resolveLineUnits = <Line extends GoodsLine>(book: Book, lines: Line[]): Line[] =>
   lines.map((line) => {
-    const productAndUnit = `${line.product_id} ${line.unit}`
-    if (line.ratio && line.measured === productAndUnit) return line
-    const product = book.unrestricted.get(kinds.get('product')!, line.product_id, true) as Product
+    // `measured` contains the product and unit for which the ratio was looked up.
+    const isUnchanged = line.measured === `${line.product_id} ${line.unit}`
+    if (line.ratio && isUnchanged) return line
+    const product = book.withHiddenRecords.get(kinds.get('product')!, line.product_id, {
+      includeDeleted: true,
+    }) as Product
     const unit = findProductUnit(product, line.unit || product.unit)
     if (!unit) refuse(`[${product.product_name}]没有单位"${line.unit}",请重新选择`)
     const { product_type, spec } = product
@@ -93,8 +96,9 @@ export const resolveLineUnits = <Line extends GoodsLine>(book: Book, lines: Line
  * are 601 pieces, not 600.999996.
  */
 export function quantityInBaseUnit({ quantity, ratio }: Pick<GoodsLine, 'quantity' | 'ratio'>): number {
-  const digits = Math.ceil(Math.log10(ratio || 1))
-  return round(quantity * ratio, 6 - Math.min(6, Math.max(0, digits)))
+  // The quantity is exact to 6 decimals. Each digit of the ratio makes one of them inexact.
+  const inexactDecimals = Math.ceil(Math.log10(ratio || 1))
+  return round(quantity * ratio, 6 - Math.min(6, Math.max(0, inexactDecimals)))
 }
 
 /**

@@ -22,10 +22,11 @@ export function netLineAmounts(
   side: DocumentSide,
   { product_list, discount_amount = 0 }: { product_list: PricedGoodsLine[]; discount_amount?: number },
 ): number[] {
-  const amounts = product_list.map(({ amount = 0 }) => amount)
-  const goodsAmount = amounts.reduce((sum, amount) => sum + amount, 0)
+  const amountsWithTax = product_list.map(({ amount = 0 }) => amount)
+  const goodsTotal = amountsWithTax.reduce((sum, amount) => sum + amount, 0)
   // A discount beyond the price of the goods reduces the carriage.
-  const discounts = prorate(side === 'sales' ? Math.min(discount_amount, goodsAmount) : 0, amounts)
+  const goodsDiscount = side === 'sales' ? Math.min(discount_amount, goodsTotal) : 0
+  const discounts = prorate(goodsDiscount, amountsWithTax)
   return product_list.map((line, index) => {
     const paidShare = line.amount ? 1 - discounts[index]! / line.amount : 1
     return round(linePrice(side, line) * line.quantity * paidShare)

@@ -1,3 +1,4 @@
+import { isSettingOn } from '../../../src/shared/settings'
 import {
   type Book,
   type Price,
@@ -19,7 +20,7 @@ import type { Product } from './products'
 
 /**
  * Manual prices of a product. Each is valid from `day` for the unit with this `ratio`. `until` is the day on which a user
- * emptied the price.
+ * emptied the price. `said` is the order of entry among the prices of one day, as in `Price`.
  */
 export const manualPriceRows = rows({ day: dateField, until: dateField, said: int, ratio: rate, price })
 type ManualPrices = Values<{ all: typeof manualPriceRows }>['all']
@@ -48,14 +49,15 @@ const unitPurchasePrices = (product: ProductPrices) =>
     price: Number(product[purchasePriceField(unitIndex)]) || 0,
   }))
 
-/** Adds a manual price. A price of 0 ends the previous ones instead: from that day on, the prices of records count. */
-function addManualPrice(
-  all: ManualPrices,
-  { day, said, ratio, price }: Omit<ManualPrices[number], 'until'>,
-): ManualPrices {
-  const others = all.filter((entry) => entry.ratio !== ratio || entry.day !== day)
-  if (price) return [...others, { day, until: '', said, ratio, price }]
-  return others.map((entry) => (entry.ratio === ratio && !entry.until ? { ...entry, until: day } : entry))
+/**
+ * Returns the manual prices with an added one. It replaces a price of the same unit and day. A price of 0 ends the previous
+ * ones of the unit instead: from that day on, the prices of records count.
+ */
+function addManualPrice(all: ManualPrices, added: Omit<ManualPrices[number], 'until'>): ManualPrices {
+  const isSameUnit = ({ ratio }: ManualPrices[number]) => ratio === added.ratio
+  const others = all.filter((entry) => !isSameUnit(entry) || entry.day !== added.day)
+  if (added.price) return [...others, { ...added, until: '' }]
+  return others.map((entry) => (isSameUnit(entry) && !entry.until ? { ...entry, until: added.day } : entry))
 }
 
 /**
@@ -66,13 +68,22 @@ function addManualPrice(
  * - If the user has emptied a price, the earlier manual price ends today.
  */
 export function mergeManualPrices(product: ProductPrices, book: Book): ManualPrices {
-  const old = book.unrestricted.find(kinds.get('product')!, product.id, true) as ProductPrices | undefined
-  const [oldPrices, newPrices] = [old ? unitPurchasePrices(old) : [], unitPurchasePrices(product)]
-  const removed = oldPrices.filter(({ ratio }) => !newPrices.some((unit) => unit.ratio === ratio))
-  const day = old ? book.actor.now.slice(0, 10) : ''
-  return [...newPrices, ...removed.map(({ ratio }) => ({ ratio, price: 0 }))]
-    .filter(({ ratio, price }) => price !== (oldPrices.find((unit) => unit.ratio === ratio)?.price ?? 0))
-    .reduce((all, unit) => addManualPrice(all, { day, said: book.nextId(), ...unit }), product.typed_prices)
+  const old = book.withHiddenRecords.find(kinds.get('product')!, product.id, { includeDeleted: true }) as
+    ProductPrices | undefined
+  const oldPrices = old ? unitPurchasePrices(old) : []
+  const newPrices = unitPurchasePrices(product)
+  const removedUnits = oldPrices
+    .filter(({ ratio }) => !newPrices.some((unit) => unit.ratio === ratio))
+    .map(({ ratio }) => ({ ratio, price: 0 }))
+  const oldPriceOf = (ratio: number) => oldPrices.find((unit) => unit.ratio === ratio)?.price ?? 0
+  const changedPrices = [...newPrices, ...removedUnits].filter(
+    ({ ratio, price }) => price !== oldPriceOf(ratio),
+  )
+  const validFrom = old ? book.actor.now.slice(0, 10) : ''
+  return changedPrices.reduce(
+    (all, { ratio, price }) => addManualPrice(all, { day: validFrom, said: book.nextId(), ratio, price }),
+    product.typed_prices,
+  )
 }
 
 /**
@@ -105,10 +116,12 @@ export function productPriceHistory({ id: product, cost_price, typed_prices }: P
 }
 
 /**
- * Returns the `price_mode` to store with a new record, by the company's current settings. 1: the record's prices also become
- * the purchase prices of its products. 2: they don't.
+ * Whether the prices of a record also become the purchase prices of its products (`price_mode`). Each record stores it.
  */
-export const priceMode = (book: Book) => (book.settings.purchased_sync_price === 1 ? 1 : 2)
+export const priceModes = { updatesProducts: 1, onlyRecord: 2 } as const
+/** Returns the `price_mode` to store with a new record, by the company's current settings. */
+export const priceMode = (book: Book) =>
+  isSettingOn(book.settings, 'purchased_sync_price') ? priceModes.updatesProducts : priceModes.onlyRecord
 
 /** The fields of a record that are needed for its prices. */
 interface PricingRecord {
@@ -125,38 +138,46 @@ interface PricingRecord {
  * - `ratio`: the number of base units in the unit of the line.
  * - `price`: the price of one unit of the line, in yuan.
  * - `each` in the result: the price of one base unit.
+ * - `shown` in the result: 1 if the price also becomes the purchase price of the product.
  */
 export function toPriceEntries(
   { id, date, price_mode, dated }: PricingRecord,
   goods: { product_id: number; quantity: number; ratio: number; price: number }[],
 ): Price[] {
-  const day = [date, dated || date].toSorted()[0]!.slice(0, 10)
-  const prices = new Map<string, Price>()
+  // If the date is in the future, the price is valid from the day on which the date was entered.
+  const validFrom = dated && dated < date ? dated : date
+  const pricesByUnit = new Map<string, Price>()
   for (const { product_id: product, quantity, ratio, price } of goods)
     if (price > 0 && quantity > 0 && ratio > 0)
-      prices.set(`${product} ${ratio}`, {
+      pricesByUnit.set(`${product} ${ratio}`, {
         product,
-        day,
+        day: validFrom.slice(0, 10),
         until: noEnd,
-        said: id,
+        said: id, // later records have higher ids
         ratio,
         price,
         each: price / ratio,
-        shown: price_mode === 2 ? 0 : 1,
+        shown: price_mode === priceModes.onlyRecord ? 0 : 1,
       })
-  return [...prices.values()]
+  return [...pricesByUnit.values()]
 }
 
 /** Returns an SQL `from` clause for the price history of a product. `item` is an SQL expression for its id. */
 export const productPricesSql = (item: string) => `main.prices where book = @book and product = ${item}`
 /**
- * Latest price of a unit that records have paid or users have typed. For the base unit, prices of larger units count, too.
+ * Returns the latest price of a unit that records have paid or users have typed, with its day. `ratio` identifies the unit.
+ * For the base unit, prices of larger units count, too.
  */
-function latestPrice(book: Book, id: number, ratio: number): { price: number; day: string } {
-  const [last] = book.unrestricted.query<{ price: number; day: string }>(
-    `select ${ratio === 1 ? 'each' : 'price'} as price, day from ${productPricesSql('@id')} and shown = 1 and until = '${noEnd}'
-       and ${ratio === 1 ? 'each is not null' : 'ratio = @ratio and ratio <> 1'} order by day desc, said desc, ratio limit 1`,
-    ratio === 1 ? { id } : { id, ratio },
+function latestPrice(book: Book, productId: number, ratio: number): { price: number; day: string } {
+  const isBaseUnit = ratio === 1
+  // In the table, `each` is the price of one base unit, and `price` that of the unit that was bought.
+  const priceColumn = isBaseUnit ? 'each' : 'price'
+  // SQLite uses the index for larger units only if the query repeats its condition, `ratio <> 1`.
+  const ofUnit = isBaseUnit ? 'each is not null' : 'ratio = @ratio and ratio <> 1'
+  const [last] = book.withHiddenRecords.query<{ price: number; day: string }>(
+    `select ${priceColumn} as price, day from ${productPricesSql('@productId')} and shown = 1 and until = '${noEnd}'
+       and ${ofUnit} order by day desc, said desc, ratio limit 1`,
+    isBaseUnit ? { productId } : { productId, ratio },
   )
   return { price: round(last?.price ?? 0, 8), day: last?.day ?? '' }
 }
@@ -168,23 +189,23 @@ function latestPrice(book: Book, id: number, ratio: number): { price: number; da
  */
 export function updatePurchasePrices(id: number, book: Book, { areCleared = false } = {}): void {
   const kind = kinds.get('product')!
-  const product = book.unrestricted.find(kind, id, true) as Product | undefined
+  const product = book.withHiddenRecords.find(kind, id, { includeDeleted: true }) as Product | undefined
   if (!product) return
-  const changed: Partial<Record<ReturnType<typeof purchasePriceField>, number | ''>> = {}
+  const newPrices: Partial<Record<ReturnType<typeof purchasePriceField>, number | ''>> = {}
   let manualPrices = product.typed_prices
   for (const { ratio, unitIndex } of unitsByRatio(product)) {
-    const [{ price, day }, oldPrice] = [
-      latestPrice(book, id, ratio),
-      Number(product[purchasePriceField(unitIndex)]) || 0,
-    ]
-    if (price === oldPrice) continue
-    if (areCleared && oldPrice)
-      manualPrices = addManualPrice(manualPrices, { day, said: book.nextId(), ratio, price: oldPrice })
-    else changed[purchasePriceField(unitIndex)] = price || ''
+    const priceField = purchasePriceField(unitIndex)
+    const shownPrice = Number(product[priceField]) || 0
+    const { price, day } = latestPrice(book, id, ratio)
+    if (price === shownPrice) continue
+    // The record that explained the shown price is gone. From now on, it counts as if a user had typed it.
+    if (areCleared && shownPrice)
+      manualPrices = addManualPrice(manualPrices, { day, said: book.nextId(), ratio, price: shownPrice })
+    else newPrices[priceField] = price || ''
   }
   if (manualPrices !== product.typed_prices)
     book.patch(kind, id, { typed_prices: manualPrices }, { ignorePeriodLocks: true })
-  if (Object.keys(changed).length) book.patchRaw(kind, id, changed)
+  if (Object.keys(newPrices).length) book.patchRaw(kind, id, newPrices)
 }
 
 /** Fields of older files: the manual prices of the base unit by day, and the source of each unit's price. */
@@ -192,6 +213,26 @@ interface LegacyPriceFields {
   purchase_prices?: { since: string; price: number }[]
   price_origins?: { place: number; typed: number; typed_since: string }[]
 }
+
+const compareDays = (a: ManualPrices[number], b: ManualPrices[number]) =>
+  a.day.localeCompare(b.day) || a.said - b.said
+
+/**
+ * Returns a function that lists the prices of a unit in purchases and production, the latest last. For the base unit, they
+ * include those of larger units.
+ */
+function recordedPricesLookup(book: Book, productId: number): (ratio: number) => Price[] {
+  const recordedPrices = book.withHiddenRecords
+    .query<Price>(`select * from ${productPricesSql('@productId')} and shown = 1 and record <> @productId`, {
+      productId,
+    })
+    .toSorted(compareDays)
+  return (ratio) =>
+    ratio === 1
+      ? recordedPrices.map((entry) => ({ ...entry, price: round(entry.each!, 8) }))
+      : recordedPrices.filter((entry) => entry.ratio === ratio)
+}
+
 /**
  * Converts the price fields of a product from an older database. Returns the fields to change:
  * - `typed_prices`: the manual prices, calculated from the old fields
@@ -205,39 +246,39 @@ export function migrateManualPrices(
   const removedFields = { purchase_prices: undefined, price_origins: undefined }
   if (typed_prices.length) return { ...removedFields, typed_prices }
   const units = unitsByRatio(product)
-  const byDay = (a: ManualPrices[number], b: ManualPrices[number]) =>
-    a.day.localeCompare(b.day) || a.said - b.said
-  const recorded = book.unrestricted
-    .query<Price>(`select * from ${productPricesSql('@id')} and shown = 1 and record <> @id`, {
-      id: product.id,
-    })
-    .toSorted(byDay)
-  /** Prices of a unit in records, in their order. For the base unit, they include those of larger units. */
-  const recordedPrices = (ratio: number) =>
-    ratio === 1
-      ? recorded.map((entry) => ({ ...entry, price: round(entry.each!, 8) }))
-      : recorded.filter((entry) => entry.ratio === ratio)
-  const none: ManualPrices = []
-  const manualPrices = [
-    ...purchase_prices
-      .map(({ since, price }, index) => ({ day: index ? since : '', said: 1, ratio: 1, price }))
-      // Older versions also stored a manual price when a user only changed another field.
-      .filter(
-        ({ day, price }) => !day || recordedPrices(1).findLast((entry) => entry.day <= day)?.price !== price,
-      ),
-    ...price_origins.flatMap(({ place, typed: price, typed_since }) => {
-      const ratio = place && units.find((unit) => unit.unitIndex === place)?.ratio
-      return ratio && price ? [{ day: typed_since.slice(0, 10), said: 1, ratio, price }] : []
-    }),
-  ].reduce(addManualPrice, none)
+  const recordedPrices = recordedPricesLookup(book, product.id)
+  const basePrices = purchase_prices
+    // The first price has always been valid.
+    .map(({ since, price }, index) => ({ day: index ? since : '', said: 1, ratio: 1, price }))
+    // Older versions also stored a manual price when a user only changed another field.
+    .filter(
+      ({ day, price }) => !day || recordedPrices(1).findLast((entry) => entry.day <= day)?.price !== price,
+    )
+  const largerUnitPrices = price_origins.flatMap(({ place: unitIndex, typed: price, typed_since }) => {
+    const ratio = unitIndex && units.find((unit) => unit.unitIndex === unitIndex)?.ratio
+    return ratio && price ? [{ day: typed_since.slice(0, 10), said: 1, ratio, price }] : []
+  })
+  const noPrices: ManualPrices = []
+  const manualPrices = [...basePrices, ...largerUnitPrices].reduce(addManualPrice, noPrices)
+
+  // Each unit keeps the price that the product shows. If the history gives another one, the shown price is added to it.
   for (const { ratio, unitIndex } of units) {
-    const price = Number(product[purchasePriceField(unitIndex)]) || 0
+    const shownPrice = Number(product[purchasePriceField(unitIndex)]) || 0
     const current = manualPrices.filter((entry) => entry.ratio === ratio && !entry.until)
-    const last = [...current, ...recordedPrices(ratio)].toSorted(byDay).at(-1)
+    const last = [...current, ...recordedPrices(ratio)].toSorted(compareDays).at(-1)
+    if ((last?.price ?? 0) === shownPrice) continue
     // If boxes were bought last, pieces cost a share of the box, unless they got a price of their own on that day.
-    const isPriced = current.some((entry) => entry.day && entry.day === last?.day && entry.price === price)
-    if ((last?.price ?? 0) === price || (last && last.ratio > ratio && !isPriced)) continue
-    manualPrices.push({ day: last?.day ?? '', until: '', said: (last?.said ?? 0) + 1, ratio, price })
+    const hasOwnPrice = current.some(
+      (entry) => entry.day && entry.day === last?.day && entry.price === shownPrice,
+    )
+    if (last && last.ratio > ratio && !hasOwnPrice) continue
+    manualPrices.push({
+      day: last?.day ?? '',
+      until: '',
+      said: (last?.said ?? 0) + 1,
+      ratio,
+      price: shownPrice,
+    })
   }
   return { ...removedFields, typed_prices: manualPrices.filter(({ price }) => price) }
 }

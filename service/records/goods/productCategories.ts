@@ -26,11 +26,11 @@ export const childCategories = (rows: Category[], parent_id: number) =>
  */
 export function categorySubtreeIds(book: Book, id: string | number | undefined): number[] | undefined {
   const top = Number(id) > 0 && book.find(category, id)
-  if (!top) return
-  const rows = listCategories(book, requireCategoryType(top.category_type))
+  if (!top) return undefined
+  const categories = listCategories(book, requireCategoryType(top.category_type))
   const subtreeIds = (node: Category): number[] => [
     node.id,
-    ...childCategories(rows, node.branch_id).flatMap(subtreeIds),
+    ...childCategories(categories, node.branch_id).flatMap(subtreeIds),
   ]
   return subtreeIds(top)
 }

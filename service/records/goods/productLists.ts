@@ -1,14 +1,17 @@
+import { productTypes, assembledProductTypes } from '../../../src/shared/comeTypes'
+import { productSortFields, sortDirections } from '../../../src/shared/settings'
+import { stockStates } from '../../../src/shared/stock'
 import type { Context } from '../../actions'
 
 /**
- * Product types that a list shows, by the `product_type` of the request. Assembled products (2, 3) are listed together with
+ * Product types that a list shows, by the `product_type` of the request. Assembled products are listed together with
  * goods.
  */
 export const productTypesByFilter: Record<string, number[]> = {
-  1: [1, 2, 3],
-  2: [2, 3],
-  4: [4],
-  5: [5],
+  [productTypes.goods]: [productTypes.goods, ...assembledProductTypes],
+  [productTypes.assembled]: [...assembledProductTypes],
+  [productTypes.package]: [productTypes.package],
+  [productTypes.service]: [productTypes.service],
 }
 
 /**
@@ -16,13 +19,23 @@ export const productTypesByFilter: Record<string, number[]> = {
  * to `book.list` as `order`.
  */
 export const productListOrder = ({ settings }: Context) => {
-  const field = settings.product_sort_field === 2 ? 'sort_id' : 'name_key'
-  return settings.product_sort_type === 2 ? (`-${field}` as const) : field
+  const field = settings.product_sort_field === productSortFields.number ? 'sort_id' : 'name_key'
+  return settings.product_sort_type === sortDirections.descending ? (`-${field}` as const) : field
 }
 
 /**
- * Converts the `stock_state` of a request into a criterion for `stock_count`: '2' is in stock, '3' out of stock, any other
- * matches all.
+ * Returns the order of a list that is sorted by stock, for the `sort_order` of its request: 2 lowest stock first, 3 highest
+ * stock first. Returns undefined for any other code.
+ */
+export const stockSortOrder = (sort_order: string | undefined) =>
+  sort_order === '2' ? 'stock_count' : sort_order === '3' ? '-stock_count' : undefined
+
+/**
+ * Converts the `stock_state` of a request into a criterion for `stock_count`. Any other code than those below matches all.
  */
 export const stockStateFilter = (state: string | undefined) =>
-  state === '2' ? { not: 0 } : state === '3' ? 0 : undefined
+  state === String(stockStates.inStock)
+    ? { not: 0 }
+    : state === String(stockStates.outOfStock)
+      ? 0
+      : undefined

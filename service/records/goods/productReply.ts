@@ -1,4 +1,5 @@
 import { isPicture } from '../../../src/shared/attachments'
+import { productStatuses } from '../../../src/shared/stock'
 import type { Context } from '../../actions'
 import { type Book, type Right, round } from '../../core'
 import { categoryPathLookup } from './productCategories'
@@ -105,15 +106,17 @@ export function hidePrices(product: Product, context: Context): Product {
  * either, the price is ''.
  */
 export function unitPrices(product: Product, unitIndex: 0 | 1 | 2 | 3, ratio: number) {
-  const multiplied = (price: number | '') => (price === '' ? '' : round(price * ratio, 8))
-  const own = unitIndex && {
-    sale_price: product[`vice_unit_sale_price${unitIndex}`],
-    purchase_price: product[`vice_unit_purchase_price${unitIndex}`],
+  const priceOfPieces = (basePrice: number | '') => (basePrice === '' ? '' : round(basePrice * ratio, 8))
+  const fromBaseUnit = {
+    sale_price: priceOfPieces(product.sale_price),
+    purchase_price: priceOfPieces(product.purchase_price),
   }
+  if (!unitIndex) return fromBaseUnit
+  const ownSalePrice = product[`vice_unit_sale_price${unitIndex}`]
+  const ownPurchasePrice = product[`vice_unit_purchase_price${unitIndex}`]
   return {
-    sale_price: own && own.sale_price !== '' ? own.sale_price : multiplied(product.sale_price),
-    purchase_price:
-      own && own.purchase_price !== '' ? own.purchase_price : multiplied(product.purchase_price),
+    sale_price: ownSalePrice === '' ? fromBaseUnit.sale_price : ownSalePrice,
+    purchase_price: ownPurchasePrice === '' ? fromBaseUnit.purchase_price : ownPurchasePrice,
   }
 }
 
@@ -125,13 +128,13 @@ export function unitPrices(product: Product, unitIndex: 0 | 1 | 2 | 3, ratio: nu
  */
 export function defaultPurchasePrice(book: Book, product: Product, unitName: string) {
   const { unitIndex = 0, ratio = 1 } = findProductUnit(product, unitName) ?? {}
-  const [own, price] = [product, withPurchasePrice(book, product)].map((priced) =>
-    Number(unitPrices(priced, unitIndex, ratio).purchase_price),
-  ) as [number, number]
-  return { price, isFromParts: !own }
+  const ownPrice = Number(unitPrices(product, unitIndex, ratio).purchase_price)
+  const { purchase_price } = unitPrices(withPurchasePrice(book, product), unitIndex, ratio)
+  return { price: Number(purchase_price), isFromParts: !ownPrice }
 }
 
-export const productStatusText = (status: number) => (status === 2 ? '已下架' : '已上架')
+export const productStatusText = (status: number) =>
+  status === productStatuses.withdrawn ? '已下架' : '已上架'
 
 /**
  * Converts products into rows for lists and pickers. Prices that the user can't see are ''. Price and stock are for the
@@ -139,7 +142,8 @@ export const productStatusText = (status: number) => (status === 2 ? '已下架'
  */
 export function toProductRows(context: Context, products: Product[], { useBaseUnit = false } = {}) {
   const { book } = context
-  const [categoryPath, allowDecimal] = [categoryPathLookup(book), unitDecimalsLookup(book)]
+  const categoryPath = categoryPathLookup(book)
+  const allowDecimal = unitDecimalsLookup(book)
   return products.map((record) => {
     const product = hidePrices(withPurchasePrice(book, record), context)
     const { id, category_id, unit, stock_count, status, attach_list } = product
@@ -153,7 +157,7 @@ export function toProductRows(context: Context, products: Product[], { useBaseUn
     }))
     const defaultUnit =
       (!useBaseUnit && unit_list.find(({ is_default }) => is_default === 1)) || unit_list[0]!
-    const { vice_unit, allow_decimal, sale_price, purchase_price } = defaultUnit
+    const { vice_unit: defaultUnitName, allow_decimal, sale_price, purchase_price } = defaultUnit
     return {
       ...numbersToTexts({
         product_type: product.product_type,
@@ -176,7 +180,7 @@ export function toProductRows(context: Context, products: Product[], { useBaseUn
       product_code: product.product_code,
       spec: product.spec,
       remark: product.remark,
-      unit: vice_unit,
+      unit: defaultUnitName,
       allow_decimal,
       is_multi_unit: unit_list.length > 1 ? 1 : 0,
       is_serial_number: product.is_serial_number,
@@ -197,7 +201,7 @@ export const toAssemblyPartRows = ({ assemble_list }: Product, context: Context)
   const allowDecimal = unitDecimalsLookup(book)
   return assemble_list.map(({ product_id, unit, ratio, quantity }) => {
     const part = hidePrices(
-      withPurchasePrice(book, book.unrestricted.get(product, product_id, true)),
+      withPurchasePrice(book, book.withHiddenRecords.get(product, product_id, { includeDeleted: true })),
       context,
     )
     const unitIndex = findProductUnit(part, unit)?.unitIndex ?? 0

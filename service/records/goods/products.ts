@@ -1,4 +1,5 @@
 import { productTypes } from '../../../src/shared/comeTypes'
+import { stockFlows, productStatuses, warehouseStatuses } from '../../../src/shared/stock'
 import {
   type Book,
   type StoredRecord,
@@ -30,7 +31,7 @@ import {
   mergeManualPrices,
   manualPriceRows,
 } from './priceHistory'
-import { isKeptInStock, stockFlows } from './stockLedger'
+import { isKeptInStock } from './stockLedger'
 
 /** A unit of measure. Products and lines store its name, not its id. */
 export const unit = defineKind(
@@ -50,8 +51,7 @@ export const warehouse = defineKind(
   'warehouse',
   {
     warehouse_name: text,
-    /** 1: in use. 2: stopped, so it isn't offered any more. */
-    status: { ...int, default: 1 },
+    status: { ...int, default: warehouseStatuses.inUse },
     sort_id: sortOrder,
   },
   {
@@ -87,13 +87,15 @@ function resolveAssemblyParts(
   book: Book,
 ): AssemblyPart[] {
   if (!assemble_list.length) return []
-  const oldParts = (book.unrestricted.find(kinds.get('product')!, id)?.assemble_list ?? []) as AssemblyPart[]
-  const isSame = (part: AssemblyPart) => (old: AssemblyPart) =>
-    old.product_id === part.product_id && old.unit === part.unit && old.quantity === part.quantity
-  return resolveLineUnits(book, assemble_list).map((part) => ({
-    ...part,
-    ratio: oldParts.find(isSame(part))?.ratio ?? part.ratio,
-  }))
+  const oldParts = (book.withHiddenRecords.find(kinds.get('product')!, id)?.assemble_list ??
+    []) as AssemblyPart[]
+  return resolveLineUnits(book, assemble_list).map((part) => {
+    const unchangedPart = oldParts.find(
+      ({ product_id, unit, quantity }) =>
+        product_id === part.product_id && unit === part.unit && quantity === part.quantity,
+    )
+    return { ...part, ratio: unchangedPart?.ratio ?? part.ratio }
+  })
 }
 
 /** Goods, services, assembled products and packages. */
@@ -111,8 +113,7 @@ export const product = defineKind(
     spec: text,
     remark: text,
     sort_id: sortOrder,
-    /** 1: on sale. 2: withdrawn from sale. */
-    status: { ...int, default: 1 },
+    status: { ...int, default: productStatuses.onSale },
     /**
      * 1: in the recycle bin, which has a right of its own. It isn't the bin of deleted records: the product keeps its stock.
      */

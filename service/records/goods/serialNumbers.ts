@@ -1,9 +1,10 @@
+import { stockFlows } from '../../../src/shared/stock'
 import {
   type Book,
   type RequestFields,
   type StoredRecord,
   balance,
-  balances,
+  balancesBy,
   int,
   fromLedger,
   idOf,
@@ -14,12 +15,15 @@ import {
   text,
 } from '../../core'
 import { type Product, product, warehouse } from './products'
-import { stockFlows } from './stockLedger'
 import { openingQuantity } from './openingStock'
 
 // Each serial number is a record. The ledger `serial` contains its location: the item is the serial number, the party its
 // warehouse. Most are moved by stock steps only. A serial number that was assigned to a piece already in stock adds its own
 // posting (`brings_itself`). One without any posting counts as unknown.
+
+/** How a serial number came into stock (`brings_itself`). Only the last two add a posting of their own. */
+export const serialOrigins = { stockStep: 0, assignedInStock: 1, openingStock: 2 } as const
+type SerialOrigin = (typeof serialOrigins)[keyof typeof serialOrigins]
 
 export const serialNumber = defineKind(
   'serialNumber',
@@ -30,10 +34,7 @@ export const serialNumber = defineKind(
     /** Warehouse for which it was entered. It may have moved since. */
     warehouse_id: idOf('warehouse'),
     warehouse_name: text,
-    /**
-     * 1: assigned to a piece that was already in stock. 2: belongs to the product's opening stock. 0: moved by stock steps
-     * only.
-     */
+    /** A code from `serialOrigins`. */
     brings_itself: int,
     /** 1 while it is in a warehouse. */
     in_stock: fromLedger('serial', 'quantity'),
@@ -47,15 +48,16 @@ export const serialNumber = defineKind(
     // This makes the search use an index, since a product may have thousands.
     relation_id: 'product_id',
     type: 'serial_number',
-    effects: ({ id, warehouse_id, brings_itself }) =>
-      brings_itself
+    effects: ({ id, warehouse_id, brings_itself: origin }) =>
+      origin !== serialOrigins.stockStep
         ? [{ ledger: 'serial', item: id, party: warehouse_id, quantity: 1, flow: stockFlows.opening }]
         : [],
   },
 )
 export type SerialNumber = StoredRecord<(typeof serialNumber)['shape']>
 
-const serialNumberText = (book: Book, id: number) => book.find(serialNumber, id, true)?.serial_number ?? ''
+const serialNumberText = (book: Book, id: number) =>
+  book.find(serialNumber, id, { includeDeleted: true })?.serial_number ?? ''
 
 // A serial number is in stock once or not at all.
 defineLedger('serial', ({ now, before, item, book }) => {
@@ -77,9 +79,9 @@ export function parseSerialNumbers(typed: string[] = []): string[] {
  * Returns undefined if the serial number is unknown or has no stock movements.
  */
 export function findSerialNumber(book: Book, product_id: number, serial_number: string) {
-  const record = book.unrestricted.first(serialNumber, { product_id, serial_number })
+  const record = book.withHiddenRecords.first(serialNumber, { product_id, serial_number })
   if (!record) return undefined
-  const warehouseBalances = balances(book.unrestricted, 'serial', 'party', { item: record.id })
+  const warehouseBalances = balancesBy(book.withHiddenRecords, 'serial', 'party', { item: record.id })
   if (!warehouseBalances.size) return undefined
   return {
     ...record,
@@ -89,19 +91,17 @@ export function findSerialNumber(book: Book, product_id: number, serial_number: 
 
 /**
  * Stores a serial number, and returns its record. Check before with `findSerialNumber` that it isn't in stock. If the
- * product had this serial number earlier, its old record is used again. `brings_itself`:
- * - omitted: the serial number comes into stock with a receipt, which the caller saves.
- * - 1: the serial number is assigned to a piece that is already in stock.
- * - 2: the serial number belongs to the opening stock.
+ * product had this serial number earlier, its old record is used again. If `brings_itself` is omitted, the serial number comes
+ * into stock with a receipt, which the caller saves.
  */
 export function addSerialNumber(
   book: Book,
-  fields: { serial_number: string; product_id: number; warehouse_id: number; brings_itself?: 1 | 2 },
+  fields: { serial_number: string; product_id: number; warehouse_id: number; brings_itself?: SerialOrigin },
 ): SerialNumber {
   const { serial_number, product_id } = fields
-  const existing = book.unrestricted.first(serialNumber, { product_id, serial_number })
+  const existing = book.withHiddenRecords.first(serialNumber, { product_id, serial_number })
   return existing
-    ? book.patch(serialNumber, existing.id, { brings_itself: 0, ...fields })
+    ? book.patch(serialNumber, existing.id, { brings_itself: serialOrigins.stockStep, ...fields })
     : book.save(serialNumber, fields)
 }
 
@@ -110,9 +110,10 @@ export function addSerialNumber(
  * units, `serialCount` the number of serial numbers.
  */
 export function stockAndSerialLookup(book: Book, product_id: number) {
-  const stock = balances(book.unrestricted, 'stock', 'party', { item: product_id })
+  const stock = balancesBy(book.withHiddenRecords, 'stock', 'party', { item: product_id })
+  // SQLite finds the serial numbers by `relation_id`, their product. The plus signs keep it from using another index.
   const serialCounts = new Map(
-    book.unrestricted
+    book.withHiddenRecords
       .query<{ party: number; count: number }>(
         `select party, units(total(quantity)) as count from records r cross join effects e on e.item = r.id
          where relation_id = @product_id and relation_id > 0 and +r.kind = 'serialNumber' and +r.book = @book
@@ -132,34 +133,36 @@ export function stockAndSerialLookup(book: Book, product_id: number) {
  * step.
  */
 export const countSerialsAssignedInStock = (book: Book, product_id: number): number =>
-  book.unrestricted.totals(serialNumber, { where: { product_id, brings_itself: [1, 2] } }).count
+  book.withHiddenRecords.totals(serialNumber, {
+    where: { product_id, brings_itself: [serialOrigins.assignedInStock, serialOrigins.openingStock] },
+  }).count
 
 /**
  * Returns how many pieces of a product are in stock without a serial number, in all warehouses together. For one warehouse,
  * use `warehouseStockWithoutSerial`.
  */
 export function countStockWithoutSerial(book: Book, product_id: number): number {
-  const stock = balance(book.unrestricted, 'stock', { item: product_id }).quantity
-  return Math.max(
-    0,
-    stock - book.unrestricted.totals(serialNumber, { where: { product_id, in_stock: 1 } }).count,
-  )
+  const { quantity: pieces } = balance(book.withHiddenRecords, 'stock', { item: product_id })
+  const { count: serials } = book.withHiddenRecords.totals(serialNumber, {
+    where: { product_id, in_stock: 1 },
+  })
+  return Math.max(0, pieces - serials)
 }
 
 /**
  * Returns whether customers can return a product without entering serial numbers. This is so if customers have pieces of the
  * product, but none of its serial numbers has left the stock.
  */
-export const canReturnWithoutSerials = (book: Book, product_id: number): boolean =>
-  book.unrestricted.query(
-    `select 1 where
-       (select total(quantity) from effects where book = @book and ledger = 'stock' and item = @product_id
-          and flow in (${stockFlows.sale}, ${stockFlows.saleReturn})) < 0
-       and not exists (select 1 from records r cross join effects e on e.item = r.id
-         where relation_id = @product_id and relation_id > 0 and +r.kind = 'serialNumber' and +r.book = @book
-           and e.book = @book and ledger = 'serial' group by r.id having total(quantity) = 0)`,
-    { product_id },
-  ).length > 0
+export function canReturnWithoutSerials(book: Book, product_id: number): boolean {
+  const soldMoreThanReturned = `(select total(quantity) from effects
+    where book = @book and ledger = 'stock' and item = @product_id
+      and flow in (${stockFlows.sale}, ${stockFlows.saleReturn})) < 0`
+  const serialsOutOfStock = `select 1 from records r cross join effects e on e.item = r.id
+    where relation_id = @product_id and relation_id > 0 and +r.kind = 'serialNumber' and +r.book = @book
+      and e.book = @book and ledger = 'serial' group by r.id having total(quantity) = 0`
+  const query = `select 1 where ${soldMoreThanReturned} and not exists (${serialsOutOfStock})`
+  return book.withHiddenRecords.query(query, { product_id }).length > 0
+}
 
 /**
  * Returns the ids of the warehouses in which to look for the serial numbers of pieces in `warehouse_id`.
@@ -168,13 +171,13 @@ export const canReturnWithoutSerials = (book: Book, product_id: number): boolean
  *   don't record which serial numbers they move, so the missing ones may be listed there.
  */
 export function possibleSerialWarehouseIds(book: Book, product_id: number, warehouse_id: number): number[] {
-  const countsOf = stockAndSerialLookup(book, product_id)
-  const counts = countsOf(warehouse_id)
-  if (counts.stockQuantity <= counts.serialCount) return [warehouse_id]
-  const others = book.unrestricted
+  const countsIn = stockAndSerialLookup(book, product_id)
+  const { stockQuantity, serialCount } = countsIn(warehouse_id)
+  if (stockQuantity <= serialCount) return [warehouse_id]
+  const withSurplusSerials = book.withHiddenRecords
     .all(warehouse)
-    .filter(({ id }) => id !== warehouse_id && countsOf(id).serialCount > countsOf(id).stockQuantity)
-  return [warehouse_id, ...others.map(({ id }) => id)]
+    .filter(({ id }) => id !== warehouse_id && countsIn(id).serialCount > countsIn(id).stockQuantity)
+  return [warehouse_id, ...withSurplusSerials.map(({ id }) => id)]
 }
 
 /** Returns whether a serial number can be shipped from a warehouse: it is there, or may have been transferred there. */
@@ -214,7 +217,12 @@ export function assignSerialNumbers(
   if (serials.length > available)
     refuse(`[${product_name}]在${warehouse_name}有${available}件库存未登记序列号,更多的请随入库单登记`)
   for (const serial_number of serials)
-    addSerialNumber(book, { serial_number, product_id, warehouse_id, brings_itself: 1 })
+    addSerialNumber(book, {
+      serial_number,
+      product_id,
+      warehouse_id,
+      brings_itself: serialOrigins.assignedInStock,
+    })
 }
 
 /** Returns whether a save of a product switches the use of serial numbers on or off. */
@@ -238,37 +246,55 @@ export function saveOpeningSerials(
   oldProduct?: Product,
 ): void {
   if (saved.is_serial_number !== 1) return
-  const oldSerials = book.unrestricted.all(serialNumber, {
-    where: { product_id: saved.id, brings_itself: 2 },
+  const oldSerials = book.withHiddenRecords.all(serialNumber, {
+    where: { product_id: saved.id, brings_itself: serialOrigins.openingStock },
   })
   for (const [name, typed] of Object.entries(fields)) {
     const [, warehouseId] = /^product_sn_(\d+)$/.exec(name) ?? []
     if (!warehouseId) continue
     const warehouse_id = Number(warehouseId)
     const serials = parseSerialNumbers(typed?.split(','))
-    const count = openingQuantity(saved, warehouse_id)
-    if (!serials.length && count) continue
+    const openingCount = openingQuantity(saved, warehouse_id)
+    if (!serials.length && openingCount) continue
     // If serial numbers have just been switched on, the field contains those of pieces in stock now, perhaps not of all.
-    if (
+    const containsCurrentStock =
       oldProduct &&
       togglesSerialNumbers(oldProduct, fields) &&
-      openingQuantity(oldProduct, warehouse_id) === count
-    ) {
+      openingQuantity(oldProduct, warehouse_id) === openingCount
+    if (containsCurrentStock) {
       const newSerials = serials.filter(
         (serial) => findSerialNumber(book, saved.id, serial)?.currentWarehouseId !== warehouse_id,
       )
       if (newSerials.length) assignSerialNumbers(book, saved, warehouse_id, newSerials)
       continue
     }
-    if (serials.length !== count) refuse('初始库存数量与序列号数量不一致')
-    const oldHere = oldSerials.filter((each) => each.warehouse_id === warehouse_id)
-    for (const { id, serial_number } of oldHere)
-      if (!serials.includes(serial_number)) book.patch(serialNumber, id, { brings_itself: 0 })
-    for (const serial_number of serials) {
-      if (oldHere.some((each) => each.serial_number === serial_number)) continue
-      if (findSerialNumber(book, saved.id, serial_number)) refuse(`序列号${serial_number}已存在`)
-      addSerialNumber(book, { serial_number, product_id: saved.id, warehouse_id, brings_itself: 2 })
-    }
+    if (serials.length !== openingCount) refuse('初始库存数量与序列号数量不一致')
+    const oldSerialsHere = oldSerials.filter((each) => each.warehouse_id === warehouse_id)
+    replaceOpeningSerials(book, saved.id, warehouse_id, oldSerialsHere, serials)
+  }
+}
+
+/** Makes the serial numbers of the opening stock in a warehouse match a list. Refuses a new one that is already in use. */
+function replaceOpeningSerials(
+  book: Book,
+  product_id: number,
+  warehouse_id: number,
+  oldSerials: SerialNumber[],
+  newSerials: string[],
+): void {
+  // Without a posting of its own, a serial number is no longer in stock.
+  for (const { id, serial_number } of oldSerials)
+    if (!newSerials.includes(serial_number))
+      book.patch(serialNumber, id, { brings_itself: serialOrigins.stockStep })
+  for (const serial_number of newSerials) {
+    if (oldSerials.some((old) => old.serial_number === serial_number)) continue
+    if (findSerialNumber(book, product_id, serial_number)) refuse(`序列号${serial_number}已存在`)
+    addSerialNumber(book, {
+      serial_number,
+      product_id,
+      warehouse_id,
+      brings_itself: serialOrigins.openingStock,
+    })
   }
 }
 
@@ -277,9 +303,14 @@ export function saveOpeningSerials(
  * receipt are kept, since the receipt refers to them.
  */
 export function removeSerialNumbers(book: Book, product_id: number): void {
-  for (const { id, brings_itself } of book.unrestricted.all(serialNumber, { where: { product_id } }))
-    if (brings_itself || !balances(book.unrestricted, 'serial', 'party', { item: id }).size)
-      book.remove(serialNumber, id)
+  for (const { id, brings_itself: origin } of book.withHiddenRecords.all(serialNumber, {
+    where: { product_id },
+  })) {
+    const hasReceipt =
+      origin === serialOrigins.stockStep &&
+      balancesBy(book.withHiddenRecords, 'serial', 'party', { item: id }).size > 0
+    if (!hasReceipt) book.remove(serialNumber, id)
+  }
 }
 
 /**
@@ -289,30 +320,33 @@ export function removeSerialNumbers(book: Book, product_id: number): void {
  * A stocktake can cause such a surplus, because it doesn't record which serial numbers are missing.
  */
 export function countSurplusSerials(book: Book): Map<number, number> {
-  const products = book.unrestricted.query<{ id: number; named: number; pieces: number }>(
-    `select r.fields ->> ${jsonPath(serialNumber, 'product_id')} as id, units(total(e.quantity)) as named,
-       (select units(total(lying.quantity)) from effects lying
-        where lying.book = @book and lying.ledger = 'stock' and lying.item = r.fields ->> ${jsonPath(serialNumber, 'product_id')}) as pieces
+  const productId = `r.fields ->> ${jsonPath(serialNumber, 'product_id')}`
+  const products = book.withHiddenRecords.query<{ id: number; serials: number; pieces: number }>(
+    `select ${productId} as id, units(total(e.quantity)) as serials,
+       (select units(total(stock.quantity)) from effects stock
+        where stock.book = @book and stock.ledger = 'stock' and stock.item = ${productId}) as pieces
      from effects e join records r on r.id = e.item where e.book = @book and e.ledger = 'serial' group by 1`,
   )
-  return new Map(products.map(({ id, named, pieces }) => [id, Math.max(0, named - pieces)]))
+  return new Map(products.map(({ id, serials, pieces }) => [id, Math.max(0, serials - pieces)]))
 }
 
 /**
  * Removes surplus serial numbers from stock: those of products with more serial numbers than pieces. Call it after documents
  * were cleared.
- * - `surplusBefore`: the result of `countSurplusSerials` before the clearing. This surplus is kept. Omit it to keep none.
+ * - `except`: the surplus that stays, by product id. Pass the result of `countSurplusSerials` before the clearing.
  * - The newest serial numbers are removed first, and only those that were assigned to pieces already in stock.
  */
-export function removeSurplusSerials(book: Book, surplusBefore = new Map<number, number>()): void {
+export function removeSurplusSerials(book: Book, { except = new Map<number, number>() } = {}): void {
   for (const [product_id, surplus] of countSurplusSerials(book)) {
-    const added = surplus - (surplusBefore.get(product_id) ?? 0)
-    if (added <= 0) continue
-    const newest = book.unrestricted.all(serialNumber, {
-      where: { product_id, brings_itself: 1, in_stock: 1 },
+    const countToRemove = surplus - (except.get(product_id) ?? 0)
+    if (countToRemove <= 0) continue
+    const newestFirst = book.withHiddenRecords.all(serialNumber, {
+      where: { product_id, brings_itself: serialOrigins.assignedInStock, in_stock: 1 },
       order: '-id',
     })
-    for (const { id } of newest.slice(0, added)) book.patch(serialNumber, id, { brings_itself: 0 })
+    // Without a posting of its own, a serial number is no longer in stock.
+    for (const { id } of newestFirst.slice(0, countToRemove))
+      book.patch(serialNumber, id, { brings_itself: serialOrigins.stockStep })
   }
 }
 

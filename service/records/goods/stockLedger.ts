@@ -1,37 +1,11 @@
 import { productTypes } from '../../../src/shared/comeTypes'
+import { isSettingOn } from '../../../src/shared/settings'
+import { stockFlows } from '../../../src/shared/stock'
 import { kinds, defineLedger, round } from '../../core'
 
 /** Returns whether products of this type are kept in stock. Services and packages aren't. */
 export const isKeptInStock = (product_type: number) =>
   product_type !== productTypes.service && product_type !== productTypes.package
-
-/** Codes of everything that moves goods, as `flow` in the ledger `stock`. The app opens the source record by them. */
-export const stockFlows = {
-  opening: 1,
-  purchase: 2,
-  purchaseReturn: 3,
-  sale: 4,
-  saleReturn: 5,
-  assembled: 6,
-  split: 7,
-  transferIn: 8,
-  transferOut: 9,
-  takeGain: 10,
-  takeLoss: 11,
-  inbound: 12,
-  outbound: 13,
-  taskIssue: 14,
-  taskReturn: 15,
-  taskProduct: 16,
-  taskProductReturn: 17,
-  byproduct: 18,
-  outIssue: 19,
-  outReturn: 20,
-  outProduct: 21,
-  outProductReturn: 22,
-  quickIssue: 23,
-  quickProduct: 24,
-} as const
 
 const flowNamesByKey: Record<keyof typeof stockFlows, string> = {
   opening: '初始库存',
@@ -71,10 +45,11 @@ export const stockFlowNames = new Map<number, string>(
 // the company allows it. What increases a negative stock is always accepted.
 defineLedger('stock', ({ now, before, item, party, book }) => {
   if (now.quantity >= 0 || now.quantity >= before.quantity) return
-  if (book.settings.sales_minus === 1) return
-  const nameOf = (kind: string, id: number) => {
-    const { nameField } = kinds.get(kind)!
-    return (book.find(kinds.get(kind)!, id, true) as Record<string, unknown> | undefined)?.[nameField!] ?? ''
+  if (isSettingOn(book.settings, 'sales_minus')) return
+  const nameOf = (kindName: 'product' | 'warehouse', id: number) => {
+    const kind = kinds.get(kindName)!
+    const record: Record<string, unknown> | undefined = book.find(kind, id, { includeDeleted: true })
+    return record?.[kind.nameField!] ?? ''
   }
   const available = round(Math.max(before.quantity, 0), 6)
   return `[${nameOf('product', item)}]在${nameOf('warehouse', party)}的库存不足,现有${available}`

@@ -1,5 +1,7 @@
 import { calculateDocumentTotals, calculateLineTotals } from '../../../src/shared/documentTotals'
 import { calculateStockTake } from '../../../src/shared/stockTake'
+import { isSettingOn } from '../../../src/shared/settings'
+import { stockFlows } from '../../../src/shared/stock'
 import {
   type StoredRecord,
   customFieldValues,
@@ -19,7 +21,6 @@ import {
   text,
 } from '../../core'
 import { goodsLineFields, stockMovementQuantity, resolveLineUnits } from './goodsLines'
-import { stockFlows } from './stockLedger'
 import { type StockStepType, listStockSteps } from './stockSteps'
 
 // Records that move goods outside sales and purchases: other inbound and outbound orders, stocktakes and transfers.
@@ -87,7 +88,9 @@ const defineOtherOrder = (name: 'inbound' | 'outbound', title: string, prefix: s
     nameField: 'order_no',
     hasPeriodLocks: true,
     searchFields: ['order_no', 'payee_name', 'remark', 'employee_name', 'project_name'],
-    migrateFields: (_, { settings }) => ({ waits: settings.inventory_in_out === 1 ? 1 : 0 }),
+    // Older orders don't contain the setting. They take the current one.
+    migrateFields: (_, { settings }, stored) =>
+      'waits' in stored ? {} : { waits: isSettingOn(settings, 'inventory_in_out') ? 1 : 0 },
     lockReason: (order, book) =>
       listStockSteps(book, order).length
         ? `该${title}已${name === 'inbound' ? '入库' : '出库'},请先更改状态`
@@ -96,7 +99,7 @@ const defineOtherOrder = (name: 'inbound' | 'outbound', title: string, prefix: s
       requireNonNegativeQuantities(product_list)
       const rows = resolveLineUnits(book, product_list).map((line) => ({
         ...line,
-        ...calculateLineTotals('sales', toPricedLine(line)),
+        ...calculateLineTotals('sales', toPricedLine(line)), // rounds the amount to cents, as in sales
       }))
       return {
         order_no: order_no || `${prefix}${date.slice(0, 10).replaceAll('-', '')}${id}`,
@@ -171,8 +174,8 @@ export const stockTake = defineKind(
       )
       return {
         product_list: lines.map((line, index) => {
-          const { book, difference } = sums.rows[index]!
-          return { ...line, quantity: book, profit_loss_quantity: difference }
+          const { book: quantityInBooks, difference } = sums.rows[index]!
+          return { ...line, quantity: quantityInBooks, profit_loss_quantity: difference }
         }),
         quantity: sum(lines.map((line) => line.actual_quantity)),
         profit_quantity: sums.gain,
@@ -181,18 +184,18 @@ export const stockTake = defineKind(
     },
     effects: ({ is_posted, warehouse_id, product_list }) =>
       is_posted
-        ? product_list.map((line) => ({
-            ledger: 'stock',
-            item: line.product_id,
-            party: warehouse_id,
-            // Differences are calculated in base units, since in boxes they may have recurring decimals.
-            quantity: round(
-              stockMovementQuantity({ ...line, quantity: line.actual_quantity }) -
-                stockMovementQuantity(line),
-              6,
-            ),
-            flow: line.profit_loss_quantity > 0 ? stockFlows.takeGain : stockFlows.takeLoss,
-          }))
+        ? product_list.map((line) => {
+            // The difference is calculated in base units, since in boxes it may have recurring decimals.
+            const counted = stockMovementQuantity({ ...line, quantity: line.actual_quantity })
+            const inBooks = stockMovementQuantity(line)
+            return {
+              ledger: 'stock',
+              item: line.product_id,
+              party: warehouse_id,
+              quantity: round(counted - inBooks, 6),
+              flow: line.profit_loss_quantity > 0 ? stockFlows.takeGain : stockFlows.takeLoss,
+            }
+          })
         : [],
   },
 )
@@ -232,11 +235,11 @@ export const allocation = defineKind(
     },
     effects: ({ warehouse_id, to_warehouse_id, product_list }) =>
       product_list.flatMap((line) => {
-        const moved = { ledger: 'stock', item: line.product_id }
-        const count = stockMovementQuantity(line)
+        const goods = { ledger: 'stock', item: line.product_id }
+        const quantity = stockMovementQuantity(line)
         return [
-          { ...moved, party: warehouse_id, quantity: -count, flow: stockFlows.transferOut },
-          { ...moved, party: to_warehouse_id, quantity: count, flow: stockFlows.transferIn },
+          { ...goods, party: warehouse_id, quantity: -quantity, flow: stockFlows.transferOut },
+          { ...goods, party: to_warehouse_id, quantity, flow: stockFlows.transferIn },
         ]
       }),
   },

@@ -1,3 +1,4 @@
+import { stockFlows } from '../../../src/shared/stock'
 import { type Context, canOpen } from '../../actions'
 import {
   type Book,
@@ -19,7 +20,7 @@ import {
 import { netLineAmounts } from './lineAmounts'
 import { stockMovementQuantity } from './goodsLines'
 import { product } from './products'
-import { isKeptInStock, stockFlows } from './stockLedger'
+import { isKeptInStock } from './stockLedger'
 import {
   addSerialNumber,
   findSerialNumber,
@@ -45,9 +46,9 @@ const flowSign = (flow: number) =>
 /** Price of one base unit in each line, without tax, by the id of the line. */
 function baseUnitPrices(flow: number, order: Pick<GoodsOrder, 'product_list'>): Map<number, number> {
   const isSale = flow === stockFlows.sale || flow === stockFlows.saleReturn
-  const amounts = netLineAmounts(isSale ? 'sales' : 'purchase', order)
+  const netAmounts = netLineAmounts(isSale ? 'sales' : 'purchase', order)
   return new Map(
-    order.product_list.map((line, index) => [line.id, amounts[index]! / stockMovementQuantity(line)]),
+    order.product_list.map((line, index) => [line.id, netAmounts[index]! / stockMovementQuantity(line)]),
   )
 }
 
@@ -85,10 +86,10 @@ export const stockStep = defineKind(
     dataset: 'stock',
     // Stock steps in older files have no amounts.
     migrateFields({ flow, lines, owner_id }, book) {
-      const [order] = book.unrestricted.query<{ fields: string }>(
+      const [order] = book.withHiddenRecords.query<{ fields: string }>(
         'select fields from records where id = @order',
         {
-          order: Math.abs(owner_id),
+          order: Math.abs(owner_id), // negative if the step was removed from the order
         },
       )
       const prices = order && baseUnitPrices(flow, JSON.parse(order.fields))
@@ -147,21 +148,18 @@ export interface GoodsOrder extends AnyRecord {
 }
 
 /** Returns the rights that allow a user to receive or ship goods of an order. One of these rights is enough. */
-export const stockStepRights = (
+export function stockStepRights(
   context: Context,
   kind: Kind,
   order: AnyRecord,
   stepType: StockStepType,
-): Right[] => [
-  `${moduleOf(kind, order)}.edit`,
-  ...(canOpen(context, kind, order)
-    ? [
-        stockStepSigns[stepType] > 0
-          ? ('stock_inbound_list.edit' as const)
-          : ('stock_outbound_list.edit' as const),
-      ]
-    : []),
-]
+): Right[] {
+  const editRight: Right = `${moduleOf(kind, order)}.edit`
+  // A user who can open the order only needs the right to receive or ship goods.
+  if (!canOpen(context, kind, order)) return [editRight]
+  const isReceipt = stockStepSigns[stepType] > 0
+  return [editRight, isReceipt ? 'stock_inbound_list.edit' : 'stock_outbound_list.edit']
+}
 
 /** Returns the stock steps of an order. */
 export const listStockSteps = (book: Book, order: Pick<AnyRecord, 'id'>): StockStep[] =>
@@ -171,27 +169,30 @@ export const listStockSteps = (book: Book, order: Pick<AnyRecord, 'id'>): StockS
  * Returns whether the user has to enter a serial number for each piece when the goods of a line are received or shipped.
  * Returned goods need no serial numbers if they were sold without. For a returned sale, pass the `stepType` 'saleReturn'.
  */
-export const movesBySerialNumber = (
+export function movesBySerialNumber(
   book: Book,
   order: Pick<GoodsOrder, 'relation_id'>,
   line: OrderLine,
   stepType?: StockStepType,
-) =>
-  isKeptInStock(line.product_type) &&
-  book.unrestricted.find(product, line.product_id, true)?.is_serial_number === 1 &&
-  !(line.refund_product_id
-    ? wasShippedWithoutSerials(book, order, line.refund_product_id)
-    : stepType === 'saleReturn' && canReturnWithoutSerials(book, line.product_id))
+): boolean {
+  if (!isKeptInStock(line.product_type)) return false
+  const goods = book.withHiddenRecords.find(product, line.product_id, { includeDeleted: true })
+  if (goods?.is_serial_number !== 1) return false
+  const { refund_product_id: returnedLineId } = line
+  if (returnedLineId) return !wasShippedWithoutSerials(book, order, returnedLineId)
+  return !(stepType === 'saleReturn' && canReturnWithoutSerials(book, line.product_id))
+}
 
+/** Returns whether the original order of a return has shipped pieces of a line without serial numbers. */
 const wasShippedWithoutSerials = (
   book: Book,
-  { relation_id: id = 0 }: Pick<GoodsOrder, 'relation_id'>,
-  line: number,
+  { relation_id: originalOrderId = 0 }: Pick<GoodsOrder, 'relation_id'>,
+  originalLineId: number,
 ) =>
-  listStockSteps(book, { id }).some(
+  listStockSteps(book, { id: originalOrderId }).some(
     ({ flow, lines }) =>
       flowSign(flow) < 0 &&
-      lines.some(({ line_id, count, serials }) => line_id === line && count > serials.length),
+      lines.some(({ line_id, count, serials }) => line_id === originalLineId && count > serials.length),
   )
 
 /**
@@ -201,7 +202,8 @@ const wasShippedWithoutSerials = (
  * - `withoutSerial`: only the pieces without a serial number
  */
 export function movedQuantities(book: Book, order: Pick<AnyRecord, 'id'>) {
-  const [total, withoutSerial] = [new Map<number, number>(), new Map<number, number>()]
+  const total = new Map<number, number>()
+  const withoutSerial = new Map<number, number>()
   for (const { line_id, count, serials } of listStockSteps(book, order).flatMap(({ lines }) => lines)) {
     total.set(line_id, (total.get(line_id) ?? 0) + count)
     withoutSerial.set(line_id, (withoutSerial.get(line_id) ?? 0) + count - serials.length)
@@ -256,61 +258,88 @@ export const listMovedSerials = (book: Book, order: Pick<AnyRecord, 'id'>) =>
  * - `serials`: the serial numbers to move, by line id. Throws a refusal if one of them can't be received or shipped.
  * - `withoutSerial`: how many pieces to move without a serial number, by product id. The moved pieces are subtracted.
  */
-export function addStockStep(
+export function moveRemainingGoods(
   book: Book,
   stepType: StockStepType,
   order: GoodsOrder,
-  serials: Record<number, string[]> = {},
-  withoutSerial = new Map<number, number>(),
+  {
+    serials = {},
+    withoutSerial = new Map(),
+  }: { serials?: Record<number, string[]>; withoutSerial?: Map<number, number> } = {},
 ): StockStep | undefined {
   const remaining = remainingInBaseUnit(book, order)
-  const sign = stockStepSigns[stepType]
-  const { warehouse_id } = order
-  const movedLines = order.product_list.flatMap((line) => {
+  const linesToMove = order.product_list.flatMap((line) => {
     const lineRemaining = remaining.get(line.id)!
-    const lineSerials = movesBySerialNumber(book, order, line, stepType)
-      ? parseSerialNumbers(serials[line.id])
-      : undefined
-    const movableWithout = withoutSerial.get(line.product_id) ?? 0
-    const count = lineSerials ? lineSerials.length + Math.min(lineRemaining, movableWithout) : lineRemaining
-    withoutSerial.set(line.product_id, Math.max(0, movableWithout - lineRemaining))
-    if (lineSerials && count > lineRemaining)
+    const movableWithoutSerial = withoutSerial.get(line.product_id) ?? 0
+    withoutSerial.set(line.product_id, Math.max(0, movableWithoutSerial - lineRemaining))
+    if (!movesBySerialNumber(book, order, line, stepType))
+      return lineRemaining > 0 ? [{ line, lineSerials: [], count: lineRemaining }] : []
+
+    const lineSerials = parseSerialNumbers(serials[line.id])
+    const count = lineSerials.length + Math.min(lineRemaining, movableWithoutSerial)
+    if (count > lineRemaining)
       refuse(`[${line.product_name}]最多可以选择${Math.max(lineRemaining, 0)}个序列号`)
     return count > 0 ? [{ line, lineSerials, count }] : []
   })
-  if (!movedLines.length) return undefined
+  if (!linesToMove.length) return undefined
+  const { warehouse_id } = order
   if (!warehouse_id) refuse('请选择仓库')
 
-  const usedKeys = new Set<string>()
-  const toSerialRow = ({ product_id, product_name }: OrderLine, serial_number: string) => {
-    const key = `${product_id} ${serial_number}`
-    if (usedKeys.has(key)) refuse(`序列号${serial_number}重复`)
-    usedKeys.add(key)
-    const existing = findSerialNumber(book, product_id, serial_number)
-    if (sign < 0) {
-      if (!existing || !canLeaveWarehouse(book, existing, warehouse_id))
-        refuse(`[${product_name}]的序列号${serial_number}不在该仓库的库存中`)
-      return { serial_id: existing.id, serial_name: serial_number, warehouse_id: existing.currentWarehouseId }
-    }
-    if (existing?.currentWarehouseId) refuse(`[${product_name}]的序列号${serial_number}已在库存中`)
-    if (!existing && stepType === 'saleReturn') refuse(`[${product_name}]没有序列号${serial_number}`)
-    const { id: serial_id } = existing ?? addSerialNumber(book, { serial_number, product_id, warehouse_id })
-    return { serial_id, serial_name: serial_number, warehouse_id }
-  }
   const prices = baseUnitPrices(stockFlows[stepType], order)
-  const lines = movedLines.map(({ line, lineSerials = [], count }) => ({
+  const usedSerials = new Set<string>()
+  const lines = linesToMove.map(({ line, lineSerials, count }) => ({
     line_id: line.id,
     product_id: line.product_id,
     product_name: line.product_name,
     count,
     amount: round(prices.get(line.id)! * count),
-    serials: lineSerials.map((serial) => toSerialRow(line, serial)),
+    serials: lineSerials.map((serial) => {
+      // Several lines can contain the same product.
+      const productAndSerial = `${line.product_id} ${serial}`
+      if (usedSerials.has(productAndSerial)) refuse(`序列号${serial}重复`)
+      usedSerials.add(productAndSerial)
+      return stockStepSigns[stepType] < 0
+        ? shippedSerial(book, line, serial, warehouse_id)
+        : receiveSerial(book, line, serial, warehouse_id, stepType)
+    }),
   }))
   const date = book.actor.now.slice(0, 10)
   return book.addOwned(order, stockStep, { date, flow: stockFlows[stepType], warehouse_id, lines })
 }
 
+/** Returns the row of a stock step for a serial number that is shipped. Refuses one that isn't in the warehouse. */
+function shippedSerial(
+  book: Book,
+  { product_id, product_name }: OrderLine,
+  serial_name: string,
+  warehouse_id: number,
+) {
+  const existing = findSerialNumber(book, product_id, serial_name)
+  if (!existing || !canLeaveWarehouse(book, existing, warehouse_id))
+    refuse(`[${product_name}]的序列号${serial_name}不在该仓库的库存中`)
+  return { serial_id: existing.id, serial_name, warehouse_id: existing.currentWarehouseId }
+}
+
+/**
+ * Stores a received serial number if it is new, and returns its row for the stock step. Refuses one that is already in stock.
+ * Customers can only return known ones.
+ */
+function receiveSerial(
+  book: Book,
+  { product_id, product_name }: OrderLine,
+  serial_name: string,
+  warehouse_id: number,
+  stepType: StockStepType,
+) {
+  const existing = findSerialNumber(book, product_id, serial_name)
+  if (existing?.currentWarehouseId) refuse(`[${product_name}]的序列号${serial_name}已在库存中`)
+  if (!existing && stepType === 'saleReturn') refuse(`[${product_name}]没有序列号${serial_name}`)
+  const { id: serial_id } =
+    existing ?? addSerialNumber(book, { serial_number: serial_name, product_id, warehouse_id })
+  return { serial_id, serial_name, warehouse_id }
+}
+
 /** Deletes all stock steps of an order, which undoes their effects on the stock. */
 export function removeStockSteps(book: Book, order: AnyRecord): void {
-  book.setOwned(order, stockStep, [])
+  book.replaceOwned(order, stockStep, [])
 }

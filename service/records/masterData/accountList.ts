@@ -1,3 +1,5 @@
+import { auditStatuses } from '../../../src/shared/approvals'
+import { accountFlows } from '../../../src/shared/moneyFlows'
 import { type Book, type User, refuse } from '../../core'
 import { type Account, account, chargeRule } from './accounts'
 import { getUserBookDefaults } from './userBookDefaults'
@@ -37,12 +39,13 @@ export const chargeRulesById = (book: Book) => new Map(book.all(chargeRule).map(
  */
 export function removeAccount(book: Book, id: string | undefined): void {
   const { id: item } = book.get(account, id)
+  // Unapproved records have no postings yet, so their JSON is searched for the id.
   const [reference] = book.query(
-    `select 1 from effects where book = @book and ledger = 'account' and item = @item and flow <> 11
+    `select 1 from effects where book = @book and ledger = 'account' and item = @item and flow <> ${accountFlows.openingBalance}
      union all
      select 1 from records where book = @book and deleted = 0
-       and (paytype_id = @item or (audit_status <> 3 and instr(fields, @named))) limit 1`,
-    { item, named: `_id":${item},` },
+       and (paytype_id = @item or (audit_status <> ${auditStatuses.approved} and instr(fields, @idInJson))) limit 1`,
+    { item, idInJson: `_id":${item},` },
   )
   if (reference) refuse('该支付账户已有账单,不能删除')
   book.remove(account, item)

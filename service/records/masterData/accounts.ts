@@ -1,4 +1,4 @@
-import { moneyFlows } from '../../../src/shared/moneyFlows'
+import { moneyFlows, accountFlows } from '../../../src/shared/moneyFlows'
 import {
   type StoredRecord,
   attachments,
@@ -6,6 +6,7 @@ import {
   date,
   idOf,
   defineKind,
+  anyBalance,
   defineLedger,
   money,
   sortOrder,
@@ -20,8 +21,10 @@ export const flowNamesByCode = Object.fromEntries(
 const flows = Object.keys(moneyFlows).map(Number)
 /** Codes of the movements that take money out of an account. */
 export const outgoingFlows = flows.filter((flow) => moneyFlows[flow as keyof typeof moneyFlows].out)
+/** SQL condition for movements that were earned or spent: no transfers and no opening balance. */
+export const earnedOrSpentSql = `flow < ${accountFlows.transferIn}`
 
-defineLedger('account', undefined, { flows })
+defineLedger('account', anyBalance, { flows })
 
 /** A payment account. Its balance is in the ledger 'account', with its id as `item`. */
 export const account = defineKind(
@@ -47,7 +50,7 @@ export const account = defineKind(
     copyOverrides: () => ({ initial_balance: 0, is_default: 0 }),
     searchFields: ['paytype_name'],
     effects: ({ id, initial_balance }) => [
-      { ledger: 'account', item: id, amount: initial_balance, flow: 11 },
+      { ledger: 'account', item: id, amount: initial_balance, flow: accountFlows.openingBalance },
     ],
   },
 )
@@ -99,10 +102,16 @@ export const transfer = defineKind(
     // Users who can see one of the two accounts can see the transfer, see `core/visibility.ts`.
     payee_id: 'transfer_paytype_id',
     searchFields: ['remark', 'paytype_name', 'transfer_paytype_name'],
-    moneyFlows: [9, 10],
+    moneyFlows: [accountFlows.transferIn, accountFlows.transferOut],
     effects: ({ paytype_id, transfer_paytype_id, amount, charge_amount }) => [
-      { ledger: 'account', item: paytype_id, amount: -amount, charge: charge_amount, flow: 10 },
-      { ledger: 'account', item: transfer_paytype_id, amount, flow: 9 },
+      {
+        ledger: 'account',
+        item: paytype_id,
+        amount: -amount,
+        charge: charge_amount,
+        flow: accountFlows.transferOut,
+      },
+      { ledger: 'account', item: transfer_paytype_id, amount, flow: accountFlows.transferIn },
     ],
   },
 )

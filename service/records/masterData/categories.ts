@@ -1,4 +1,4 @@
-import { categoryTypes } from '../../../src/shared/categoryTypes'
+import { categoryTypes, categoryStatuses } from '../../../src/shared/categoryTypes'
 import { type StoredRecord, int, defineKind, sortOrder, text } from '../../core'
 
 /** An entry of one of a book's lists, by type: bill categories, handlers, customer groups, shareholders … */
@@ -12,8 +12,7 @@ export const category = defineKind(
     branch_id: int,
     parent_id: int,
     sort_id: sortOrder,
-    /** 1 shown, 2 hidden. */
-    status: { ...int, default: 1 },
+    status: { ...int, default: categoryStatuses.shown },
     is_sys: int,
   },
   {

@@ -27,7 +27,7 @@ const memberFields = {
   /** 男 or 女. */
   sex: serverOnly(text),
   birthday: serverOnly(date),
-  /** Calendar of the birthday: 1 solar, 2 lunar. */
+  /** Calendar of the birthday: a code from `birthdayCalendars`. */
   birthday_type: serverOnly(int),
 }
 const emptyMemberFields = Object.fromEntries(
@@ -49,7 +49,7 @@ export const counterparty = defineKind(
     email: text,
     remark: text,
     sort_id: sortOrder,
-    /** 1 active, 2 disabled: pickers no longer offer it. */
+    /** A code from `counterpartyStatuses`. Pickers no longer offer disabled ones. */
     status: int,
     // Credit period, see `CreditPeriod` in `dueDate.ts`.
     receivable_account_period_rule: int,

@@ -48,20 +48,14 @@ export function createCustomFieldFormatter(book: Book) {
  * an object `{ field_title, field_value }`.
  */
 export function sumCustomFields<S extends Shape>(book: Book, kind: Kind<S>, filter: Filter<S>) {
-  const numbers = listCustomFields(book).filter(
+  const numberFields = listCustomFields(book).filter(
     ({ control_type, is_num }) => control_type === 'single-text' && is_num === 1,
   )
-  if (!numbers.length) return []
-  const sums: Record<string, number> = book.totals(
-    kind,
-    filter,
-    ...numbers.map((field) => `answers.${customFieldKey(field)}`),
-  )
-  return numbers
-    .map((field) => ({
-      field_title: field.field_title,
-      field_value: sums[`answers.${customFieldKey(field)}`]!,
-    }))
+  if (!numberFields.length) return []
+  const pathOf = (field: CustomField) => `answers.${customFieldKey(field)}`
+  const sumsByPath: Record<string, number> = book.totals(kind, filter, ...numberFields.map(pathOf))
+  return numberFields
+    .map((field) => ({ field_title: field.field_title, field_value: sumsByPath[pathOf(field)]! }))
     .filter(({ field_value }) => field_value)
 }
 
@@ -86,8 +80,8 @@ export const sharedCustomFieldValues = (request: object, groupId: number): Custo
 })
 
 /**
- * Refuses a record if another record of its kind has the same value in a unique custom field. Call it right after the record
- * was saved: the refusal undoes the save.
+ * Refuses a record if another record of its kind has the same value in a unique custom field. Call it after the record
+ * was saved.
  */
 export function requireUniqueCustomFields(
   book: Book,
@@ -98,7 +92,8 @@ export function requireUniqueCustomFields(
     const value = answers[customFieldKey(field)]
     // A field that was changed from text to options keeps `is_unique`, which no longer counts.
     if (field.control_type !== 'single-text' || field.is_unique !== 1 || !value) continue
-    const [duplicate] = book.unrestricted.query(
+    // Records that were entered together have the same `entered` and may have the same value.
+    const [duplicate] = book.withHiddenRecords.query(
       `select 1 from records where book = @book and kind = @kind and deleted = 0
          and answers ->> @name = @value and coalesce(answers ->> 'entered', id || '') <> @entered limit 1`,
       { kind: kind.name, name: customFieldKey(field), value, entered: answers.entered ?? `${id}` },

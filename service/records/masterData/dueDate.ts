@@ -1,15 +1,16 @@
 import { daysInMonth } from '../../../src/shared/calendar'
+import { creditPeriodRules } from '../../../src/shared/debts'
 import type { StoredRecord } from '../../core'
 import type { counterparty } from './counterparties'
 
-/** Rule for due dates. 1: a number of days after the bill. 2: on a fixed day of the month. */
+/** Rule for due dates. `rule` is a code from `creditPeriodRules`. */
 export interface CreditPeriod {
   rule: number
-  /** Rule 1: number of days. */
+  /** Number of days after the bill, for the rule `days`. */
   days: number
-  /** Rule 2: day of the month. In shorter months it is the last day. */
+  /** For the rule `fixedDay`: the day of the month. In shorter months it is the last day. */
   dayOfMonth: number
-  /** Rule 2: minimum number of days between the bill and its due date. */
+  /** For the rule `fixedDay`: minimum number of days between the bill and its due date. */
   minDays: number
   /** 1: a due date on a weekend moves to the next Monday. */
   postponeWeekends: number
@@ -25,25 +26,32 @@ export function calculateDueDate(
   { rule, days, dayOfMonth, minDays, postponeWeekends }: CreditPeriod,
 ): string {
   const start = Date.parse(billDate.slice(0, 10))
-  const isFixedDay = rule === 2
+  const isFixedDay = rule === creditPeriodRules.fixedDay
   if (Number.isNaN(start) || !(isFixedDay ? dayOfMonth : days)) return ''
 
   const periodDays = Math.min(Math.max(isFixedDay ? minDays : days, 0), maxDays)
-  let due = new Date(start + periodDays * oneDay)
-  if (isFixedDay) {
-    const earliest = due
-    const inMonth = (months: number) => {
-      const [year, month] = [earliest.getUTCFullYear(), earliest.getUTCMonth() + months]
-      return new Date(Date.UTC(year, month, Math.min(dayOfMonth, daysInMonth(year, month + 1))))
-    }
-    due = inMonth(0) < earliest ? inMonth(1) : inMonth(0)
+  const earliest = new Date(start + periodDays * oneDay)
+  const due = isFixedDay ? nextFixedDay(earliest, dayOfMonth) : earliest
+  const postponed = postponeWeekends === 1 ? postponeWeekend(due) : due
+  return postponed.toISOString().slice(0, 10)
+}
+
+/** Returns the next Monday if a date is on a weekend, else the date itself. */
+function postponeWeekend(date: Date): Date {
+  const weekday = date.getUTCDay()
+  const [isSunday, isSaturday] = [weekday === 0, weekday === 6]
+  if (!isSunday && !isSaturday) return date
+  return new Date(date.getTime() + (isSaturday ? 2 : 1) * oneDay)
+}
+
+/** Returns the first date from `earliest` on with this day of the month. In shorter months it is the last day. */
+function nextFixedDay(earliest: Date, dayOfMonth: number): Date {
+  const fixedDayAfter = (months: number) => {
+    const [year, month] = [earliest.getUTCFullYear(), earliest.getUTCMonth() + months]
+    return new Date(Date.UTC(year, month, Math.min(dayOfMonth, daysInMonth(year, month + 1))))
   }
-  if (postponeWeekends === 1) {
-    const weekday = due.getUTCDay()
-    const daysToMonday = weekday === 6 ? 2 : weekday === 0 ? 1 : 0
-    due = new Date(due.getTime() + daysToMonday * oneDay)
-  }
-  return due.toISOString().slice(0, 10)
+  const inSameMonth = fixedDayAfter(0)
+  return inSameMonth < earliest ? fixedDayAfter(1) : inSameMonth
 }
 
 /** Returns the due date of a bill by the credit period of its counterparty. Returns '' if no period was agreed. */

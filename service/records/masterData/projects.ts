@@ -1,3 +1,4 @@
+import { projectStatuses } from '../../../src/shared/projects'
 import {
   type StoredRecord,
   customFieldValues,
@@ -12,8 +13,6 @@ import {
   text,
 } from '../../core'
 
-const enabledByDefault: typeof int = { ...int, default: 1 }
-
 /**
  * A project, to which bills, orders and expense claims can be assigned, to report its costs and income. A shop is a project
  * with `is_shop` 1.
@@ -26,11 +25,10 @@ export const project = defineKind(
     end_date: date,
     director_id: idOf('employee', { isWeak: true }),
     director_name: text,
-    /** 1 in progress, 2 completed. */
-    status: enabledByDefault,
+    status: { ...int, default: projectStatuses.running },
     /** 0: disabled, pickers no longer offer it. */
-    is_enabled: enabledByDefault,
-    /** Position of a new project in the list: 2 first, 1 last, 3 by its `sort_id`. */
+    is_enabled: { ...int, default: 1 },
+    /** Position of a new project in the list: a code from `projectPositions`. */
     position: int,
     sort_id: sortOrder,
     is_shop: int,

@@ -1,22 +1,21 @@
 import { daysInMonth } from '../../../src/shared/calendar'
-import type { TimingRule } from '../../../src/shared/timingRule'
+import { type TimingRule, ruleModes } from '../../../src/shared/timingRule'
 
 /** Converts a time in milliseconds into its date in UTC: `YYYY-MM-DD`. */
 export const toDateText = (time: number) => new Date(time).toISOString().slice(0, 10)
 const splitDate = (date: string) => date.split('-').map(Number) as [year: number, month: number, day: number]
 
 /**
- * Generators for the days of a recurring event, by the mode of its rule: 1 every `frequency` days, 2 on some weekdays, 3
- * every `frequency` months on day `repeat_day`. They yield times in milliseconds (UTC), beginning with the start date,
- * without end.
+ * Generators for the days of a recurring event, by the mode of its rule. They yield times in milliseconds (UTC), beginning
+ * with the start date, without end.
  */
 export const recurringDaysByMode: Record<number, (rule: Omit<TimingRule, 'end_time'>) => Generator<number>> =
   {
-    *1({ start_time, frequency }) {
+    *[ruleModes.days]({ start_time, frequency }) {
       const [year, month, day] = splitDate(start_time)
       for (let step = 0; ; step++) yield Date.UTC(year, month - 1, day + step * Number(frequency))
     },
-    *2({ start_time, day_of_week }) {
+    *[ruleModes.weekdays]({ start_time, day_of_week }) {
       const [year, month, day] = splitDate(start_time)
       const weekdays = new Set(day_of_week.split(',').map(Number))
       if (![...weekdays].some((weekday) => weekday >= 0 && weekday <= 6)) return
@@ -26,7 +25,7 @@ export const recurringDaysByMode: Record<number, (rule: Omit<TimingRule, 'end_ti
       }
     },
     /** In a month that is too short, the day is the last one. */
-    *3({ start_time, frequency, repeat_day }) {
+    *[ruleModes.months]({ start_time, frequency, repeat_day }) {
       const [year, month, day] = splitDate(start_time)
       const dayIn = (months: number) => Math.min(Number(repeat_day), daysInMonth(year, month + months))
       for (let step = dayIn(0) < day ? 1 : 0; ; step += Number(frequency))

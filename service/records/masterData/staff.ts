@@ -1,4 +1,5 @@
 import { type StaffSwitch, staffSwitches } from '../../../src/shared/staffSwitches'
+import { employeeStatuses } from '../../../src/shared/staff'
 import {
   type StoredRecord,
   attachments,
@@ -43,13 +44,12 @@ export const employee = defineKind(
     mobile: phone,
     department_id: idOf('department'),
     entry_time: date,
-    /** 1 employed, 2 left. */
-    status: { ...int, default: 1 },
+    status: { ...int, default: employeeStatuses.employed },
     sort_id: sortOrder,
     job_id: text,
     education: text,
     birthday: date,
-    /** Calendar of the birthday: 1 solar, 2 lunar. */
+    /** Calendar of the birthday: a code from `birthdayCalendars`. */
     birthday_type: int,
     address: text,
     id_code: text,

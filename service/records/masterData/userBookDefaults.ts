@@ -24,25 +24,26 @@ export const userBookDefaults = defineKind(
  * - His default handler was deleted.
  */
 export function getUserBookDefaults(book: Book, user_id: number): Values<(typeof userBookDefaults)['shape']> {
-  const stored = book.unrestricted.first(userBookDefaults, { user_id })
+  const stored = book.withHiddenRecords.first(userBookDefaults, { user_id })
   const firstHandler = () =>
     book.all(category, { where: { category_type: 'sponsor' }, order: 'id', limit: 1 })[0]?.id ?? 0
   if (!stored)
     return { ...userBookDefaults.defaults, sponsor_id: firstHandler(), ...findOldDefaults(book, user_id) }
   const fields = Object.keys(userBookDefaults.shape) as (keyof typeof userBookDefaults.shape)[]
-  const existing = book.unrestricted.query<{ id: number }>(
+  const existing = book.withHiddenRecords.query<{ id: number }>(
     'select id from records where id in (select value from json_each(@ids)) and deleted = 0',
     { ids: JSON.stringify(fields.map((field) => stored[field])) },
   )
   const exists = (id: number) => existing.some((record) => record.id === id)
   const defaults = { ...stored }
   for (const field of fields) if (!exists(stored[field])) defaults[field] = 0
-  return { ...defaults, sponsor_id: defaults.sponsor_id || (stored.sponsor_id && firstHandler()) }
+  const isHandlerDeleted = !!stored.sponsor_id && !defaults.sponsor_id
+  return isHandlerDeleted ? { ...defaults, sponsor_id: firstHandler() } : defaults
 }
 
 /** Older versions stored these defaults in the user. They still apply in the book that contains the records. */
 function findOldDefaults(book: Book, user_id: number): Partial<Values<(typeof userBookDefaults)['shape']>> {
-  const rows = book.unrestricted.query<{ key: keyof typeof userBookDefaults.shape; value: number }>(
+  const rows = book.withHiddenRecords.query<{ key: keyof typeof userBookDefaults.shape; value: number }>(
     `select key, value from records account, json_each(account.fields)
      where account.id = @user_id and kind = 'user' and key in (select value from json_each(@fields))
        and exists (select 1 from records where id = json_each.value and book = @book and deleted = 0)`,

@@ -1,5 +1,6 @@
 import { balanceFlows, creditFlows } from '../../../src/shared/memberFlows'
 import type { ModuleKey } from '../../../src/shared/rights'
+import { documentTypes, orderStatuses } from '../../../src/shared/documents'
 import {
   type Book,
   type StoredRecord,
@@ -20,7 +21,7 @@ import {
   formatAmount,
 } from '../../core'
 import { counterparty } from '../masterData/counterparties'
-import { type Document, orderStatuses, sales } from '../deals/documents'
+import { type Document, sales } from '../deals/documents'
 import { type Bill, income } from '../money/bills'
 import { receivable } from '../money/debts'
 import { requireMember, getPointsRules } from './members'
@@ -67,11 +68,11 @@ const moduleByFlow =
     Number(flow_type) === spent ? 'billing_cashier' : module
 
 /** Refuses an entry whose amount has the wrong sign for its flow, or whose counterparty isn't a member. */
-function requireDirection(
+function requireMemberAndSign(
   book: Book,
   { payee_id }: Values<typeof entryFields>,
   change: number,
-  isIncrease: boolean,
+  { isIncrease }: { isIncrease: boolean },
 ): void {
   requireMember(book, payee_id)
   if (isIncrease ? change <= 0 : change >= 0) refuse('输入金额不能为0')
@@ -97,7 +98,7 @@ export const memberBalance = defineKind(
     deriveFields(change, book) {
       const { flow_type, amount, give_amount } = change
       const isIncrease = flow_type === balanceFlows.recharged || flow_type === balanceFlows.raised
-      requireDirection(book, change, amount, isIncrease)
+      requireMemberAndSign(book, change, amount, { isIncrease })
       if (give_amount < 0) refuse('赠送金额不能小于0')
       return {}
     },
@@ -130,13 +131,9 @@ export const memberCredit = defineKind(
     // Not money, but lists add up this column.
     charge_amount: 'integral',
     deriveFields(change, book) {
-      const { flow_type, integral } = change
-      requireDirection(
-        book,
-        change,
-        integral,
-        flow_type !== creditFlows.lowered && flow_type !== creditFlows.spent,
-      )
+      const { flow_type, integral: points } = change
+      const isIncrease = flow_type !== creditFlows.lowered && flow_type !== creditFlows.spent
+      requireMemberAndSign(book, change, points, { isIncrease })
       return {}
     },
     immediateEffects: ({ payee_id: item, integral: amount, flow_type: flow }) => [
@@ -148,37 +145,39 @@ export type CreditEntry = StoredRecord<(typeof memberCredit)['shape']>
 
 /** For each payment method: the setting that switches its points on, and the flow of the points. */
 const earningRules = {
-  recharge: ['is_recharge_made_integral', creditFlows.byRecharge],
-  balance: ['is_balance_made_integral', creditFlows.byBalance],
-  cash: ['is_cash_made_integral', creditFlows.byCash],
+  recharge: { setting: 'is_recharge_made_integral', flow_type: creditFlows.byRecharge },
+  balance: { setting: 'is_balance_made_integral', flow_type: creditFlows.byBalance },
+  cash: { setting: 'is_cash_made_integral', flow_type: creditFlows.byCash },
 } as const
 
 /** A record that owns entries. */
 type PaymentRecord = Bill | Document | BalanceEntry
 /** Fields that entries copy from the record that owns them. */
-const sharedFields = ({ payee_id, project_id, date }: PaymentRecord) => ({ payee_id, project_id, date })
+const memberShopAndDate = ({ payee_id, project_id, date }: PaymentRecord) => ({ payee_id, project_id, date })
 
 type PointsSnapshot = Document['former_points']
 /**
- * Returns the entry fields for the points that a payment earns by the current rules; an empty array if it earns none. If the
- * order was closed before, the amount paid then earns the same points as then (`previous`).
+ * Returns an entry with the points that a payment of `amount` yuan earns by the current rules; an empty array if it earns
+ * none. If the order was closed before, the amount paid then earns the same points as then (`previous`).
  */
-function earnedPoints(
+function earnedPointsEntries(
   book: Book,
   method: keyof typeof earningRules,
   amount: number,
   previous: PointsSnapshot = [],
 ) {
   const rules = getPointsRules(book)
-  const [rule, flow_type] = earningRules[method]
-  const pointsPerYuan = rules.is_made_integral === 1 && rules[rule] === 1 ? rules.one_yuan_to_integral : 0
+  const { setting, flow_type } = earningRules[method]
+  const earnsPoints = rules.is_made_integral === 1 && rules[setting] === 1
+  const pointsPerYuan = earnsPoints ? rules.one_yuan_to_integral : 0
+
   const earlier = previous.find((points) => points.flow_type === flow_type) ?? { amount: 0, integral: 0 }
   const paidBefore = Math.min(amount, earlier.amount)
-  const integral = round(
-    (paidBefore && (earlier.integral * paidBefore) / earlier.amount) + (amount - paidBefore) * pointsPerYuan,
-  )
-  return integral > 0
-    ? [{ flow_type, integral, per_yuan: paidBefore ? integral / amount : pointsPerYuan }]
+  const pointsAsBefore = paidBefore && (earlier.integral * paidBefore) / earlier.amount
+  const newPoints = (amount - paidBefore) * pointsPerYuan
+  const points = round(pointsAsBefore + newPoints)
+  return points > 0
+    ? [{ flow_type, integral: points, per_yuan: paidBefore ? points / amount : pointsPerYuan }]
     : []
 }
 
@@ -195,10 +194,10 @@ export const awardPoints = (
   method: keyof typeof earningRules,
   amount: number,
 ) =>
-  book.setOwned(
+  book.replaceOwned(
     payment,
     memberCredit,
-    earnedPoints(book, method, amount).map((points) => ({ ...sharedFields(payment), ...points })),
+    earnedPointsEntries(book, method, amount).map((entry) => ({ ...memberShopAndDate(payment), ...entry })),
   )
 
 /**
@@ -213,8 +212,8 @@ export function rechargeBalance(
   const { money: amount, attach_list } = bill
   const flow_type = balanceFlows.recharged
   awardPoints(book, bill, 'recharge', amount)
-  return book.setSingleOwned(bill, memberBalance, {
-    ...sharedFields(bill),
+  return book.replaceSingleOwned(bill, memberBalance, {
+    ...memberShopAndDate(bill),
     flow_type,
     amount,
     give_amount,
@@ -227,13 +226,17 @@ export function rechargeBalance(
  * Recalculates the balance and points that a member got for an income bill. Call it after the bill was changed. Does nothing
  * if the member got neither. Refuses a counterparty who isn't a member.
  */
-export function syncBalanceAndPoints(book: Book, bill: Bill): void {
-  const [[entry], [points]] = [book.getOwned(bill, memberBalance), book.getOwned(bill, memberCredit)]
-  if (!entry && !points) return
+export function recalculateBalanceAndPoints(book: Book, bill: Bill): void {
+  const [balanceEntry] = book.getOwned(bill, memberBalance)
+  const [pointsEntry] = book.getOwned(bill, memberCredit)
+  if (!balanceEntry && !pointsEntry) return
   if (book.find(counterparty, bill.payee_id)?.is_member !== 1) refuse('会员充值和收款的来往单位只能是会员')
-  if (entry) book.setSingleOwned(bill, memberBalance, { ...sharedFields(bill), amount: bill.money })
-  const integral = round(bill.money * (points?.per_yuan ?? 0))
-  book.setSingleOwned(bill, memberCredit, integral > 0 ? { ...sharedFields(bill), integral } : undefined)
+
+  // Both entries keep their other fields, such as the bonus.
+  const changedFields = memberShopAndDate(bill)
+  if (balanceEntry) book.replaceSingleOwned(bill, memberBalance, { ...changedFields, amount: bill.money })
+  const points = round(bill.money * (pointsEntry?.per_yuan ?? 0))
+  book.replaceSingleOwned(bill, memberCredit, points > 0 ? { ...changedFields, integral: points } : undefined)
 }
 
 /**
@@ -253,18 +256,18 @@ export function updateCardForSale(
     cash = 0,
   }: Partial<Record<'balance' | 'points' | 'worth' | 'cash', number>>,
 ): void {
-  const common = { ...sharedFields(order), remark: order.order_no }
-  const entries = balance ? [{ ...common, flow_type: balanceFlows.spent, amount: -balance }] : []
-  const credits = [
+  const commonFields = { ...memberShopAndDate(order), remark: order.order_no }
+  const balanceEntries = balance ? [{ ...commonFields, flow_type: balanceFlows.spent, amount: -balance }] : []
+  const pointsEntries = [
     ...(points ? [{ flow_type: creditFlows.spent, integral: -points, worth }] : []),
-    ...earnedPoints(book, 'balance', balance, order.former_points),
-    ...earnedPoints(book, 'cash', cash, order.former_points),
+    ...earnedPointsEntries(book, 'balance', balance, order.former_points),
+    ...earnedPointsEntries(book, 'cash', cash, order.former_points),
   ]
-  book.setOwned(order, memberBalance, entries)
-  book.setOwned(
+  book.replaceOwned(order, memberBalance, balanceEntries)
+  book.replaceOwned(
     order,
     memberCredit,
-    credits.map((credit) => ({ ...common, ...credit })),
+    pointsEntries.map((entry) => ({ ...commonFields, ...entry })),
   )
 }
 
@@ -273,63 +276,63 @@ export function updateCardForSale(
  * is reopened. Thanks to these values, closing the order again gives the same points, even if the rules have changed.
  */
 export function snapshotPoints(book: Book, order: Document): PointsSnapshot {
-  const cash = book.getOwned(order, income).filter(({ paytype_id }) => paytype_id > 0)
-  const paid = {
-    cash: cash.reduce((sum, { money }) => round(sum + money), 0),
-    balance: book.getOwned(order, memberBalance).reduce((sum, { amount }) => round(sum - amount), 0),
+  // A bill without a real account was paid from an advance, which earns no points.
+  const cashBills = book.getOwned(order, income).filter(({ paytype_id }) => paytype_id > 0)
+  const balanceEntries = book.getOwned(order, memberBalance)
+  const paidAmounts = {
+    cash: cashBills.reduce((sum, { money }) => round(sum + money), 0),
+    balance: balanceEntries.reduce((sum, { amount }) => round(sum - amount), 0),
   }
-  const credits = book.getOwned(order, memberCredit)
-  const findCredit = (flow: number) => credits.find(({ flow_type }) => flow_type === flow)
-  const spent = findCredit(creditFlows.spent)
-  return [
-    ...(['cash', 'balance'] as const).map((method) => {
-      const [, flow_type] = earningRules[method]
-      return { flow_type, amount: paid[method], integral: findCredit(flow_type)?.integral ?? 0 }
-    }),
-    ...(spent
-      ? [{ flow_type: creditFlows.spent, amount: pointsWorth(book, order, spent), integral: -spent.integral }]
-      : []),
-  ]
+
+  const pointsEntries = book.getOwned(order, memberCredit)
+  const findEntry = (flow: number) => pointsEntries.find(({ flow_type }) => flow_type === flow)
+  const earned = (['cash', 'balance'] as const).map((method) => {
+    const { flow_type } = earningRules[method]
+    return { flow_type, amount: paidAmounts[method], integral: findEntry(flow_type)?.integral ?? 0 }
+  })
+  const spentEntry = findEntry(creditFlows.spent)
+  if (!spentEntry) return earned
+  const { flow_type, integral } = spentEntry
+  return [...earned, { flow_type, amount: pointsWorth(book, order, spentEntry), integral: -integral }]
 }
 
 /** Total of the returned goods that belong to the original order, in yuan. A return may contain other goods, too. */
-const totalFromOrder = ({ relation_id: order, total_amount, product_list }: Document) =>
-  order
-    ? product_list.reduce(
-        (total, { refund_product_id, amount }) =>
-          refund_product_id ? total : Math.max(0, round(total - amount)),
-        total_amount,
-      )
-    : total_amount
+function totalFromOrder({ relation_id: orderId, total_amount, product_list }: Document): number {
+  if (!orderId) return total_amount
+  const otherGoods = product_list.filter(({ refund_product_id: orderLineId }) => !orderLineId)
+  return otherGoods.reduce((total, { amount }) => Math.max(0, round(total - amount)), total_amount)
+}
 
 /**
  * Returns a function that calculates a return's share of a value of its order, such as its points, in proportion to the
  * total. The shares of several returns add up to the whole value. A return without an order takes its share of all purchases
  * of the member.
  */
-function returnedShare(book: Book, returnDocument: Document) {
-  const { relation_id: order, payee_id } = returnDocument
+function createShareCalculator(book: Book, returnDocument: Document): (value: number) => number {
+  const { relation_id: orderId, payee_id } = returnDocument
   const closed = { order_status: orderStatuses.closed, payee_id }
-  const total = (where: object) =>
-    book.unrestricted.totals(sales, { where: { ...closed, ...where } }, 'total_amount').total_amount
-  const bought = total({ op_type: 1, id: order || undefined })
-  const returnedBefore = order
-    ? book.unrestricted
-        .all(sales, { where: { ...closed, op_type: 2, relation_id: order } })
+  const sumDocuments = (where: object) =>
+    book.withHiddenRecords.totals(sales, { where: { ...closed, ...where } }, 'total_amount').total_amount
+  const boughtAmount = sumDocuments({ op_type: documentTypes.order, id: orderId || undefined })
+  const returnedBefore = orderId
+    ? book.withHiddenRecords
+        .all(sales, { where: { ...closed, op_type: documentTypes.return, relation_id: orderId } })
         .reduce((sum, earlier) => round(sum + totalFromOrder(earlier)), 0)
-    : total({ op_type: 2, relation_id: 0 })
-  const part = (value: number, returned: number) =>
-    bought ? round(value * Math.min(returned / bought, 1)) : 0
-  return (value: number) =>
-    round(part(value, returnedBefore + totalFromOrder(returnDocument)) - part(value, returnedBefore))
+    : sumDocuments({ op_type: documentTypes.return, relation_id: 0 })
+  const returnedNow = returnedBefore + totalFromOrder(returnDocument)
+
+  // The difference of two rounded shares, so that rounding errors of several returns don't add up.
+  const shareOf = (value: number, returnedAmount: number) =>
+    boughtAmount ? round(value * Math.min(returnedAmount / boughtAmount, 1)) : 0
+  return (value) => round(shareOf(value, returnedNow) - shareOf(value, returnedBefore))
 }
 
 /** Amount of an order that neither money, a debt nor the member's balance has paid. So the points have paid it. */
 function amountPaidByPoints(book: Book, order: Document): number {
   const paid = [
-    ...book.unrestricted.getOwned(order, income).map(({ money }) => money),
-    ...book.unrestricted.getOwned(order, receivable).map(({ amount }) => amount),
-    ...book.unrestricted.getOwned(order, memberBalance).map(({ amount }) => -amount),
+    ...book.withHiddenRecords.getOwned(order, income).map(({ money }) => money),
+    ...book.withHiddenRecords.getOwned(order, receivable).map(({ amount }) => amount),
+    ...book.withHiddenRecords.getOwned(order, memberBalance).map(({ amount }) => -amount),
   ]
   return Math.max(0, round(paid.reduce((unpaid, amount) => unpaid - amount, order.total_amount)))
 }
@@ -343,14 +346,13 @@ const pointsWorth = (book: Book, order: Document, spent: CreditEntry) =>
  * paid with points.
  */
 export function refundablePoints(book: Book, returnDocument: Document): { points: number; worth: number } {
-  const order = returnDocument.relation_id
-    ? book.unrestricted.find(sales, returnDocument.relation_id)
-    : undefined
-  const spent =
+  const { relation_id: orderId } = returnDocument
+  const order = orderId ? book.withHiddenRecords.find(sales, orderId) : undefined
+  const spentEntry =
     order && book.getOwned(order, memberCredit).find(({ flow_type }) => flow_type === creditFlows.spent)
-  if (!spent) return { points: 0, worth: 0 }
-  const share = returnedShare(book, returnDocument)
-  return { points: share(-spent.integral), worth: share(pointsWorth(book, order!, spent)) }
+  if (!spentEntry) return { points: 0, worth: 0 }
+  const shareOf = createShareCalculator(book, returnDocument)
+  return { points: shareOf(-spentEntry.integral), worth: shareOf(pointsWorth(book, order!, spentEntry)) }
 }
 
 /**
@@ -360,22 +362,22 @@ export function refundablePoints(book: Book, returnDocument: Document): { points
  * - He loses the points that he had earned by buying the goods, but never more than he has.
  */
 export function adjustPointsForReturn(book: Book, returnDocument: Document, refundedPoints: number): void {
-  const { relation_id: order, payee_id } = returnDocument
-  const [earned] = book.unrestricted.query<{ points: number }>(
+  const { relation_id: orderId, payee_id } = returnDocument
+  // Points earned by the order, or by all purchases if the return has no order. `charge_amount` is the column for points.
+  const [earned] = book.withHiddenRecords.query<{ points: number }>(
     `select total(points.charge_amount) as points
-     from records points cross join records sale on sale.id = points.owner_id and sale.kind = 'sales' and sale.type = 1
+     from records points cross join records sale on sale.id = points.owner_id and sale.kind = 'sales' and sale.type = ${documentTypes.order}
      where points.book = @book and points.kind = 'memberCredit' and points.deleted = 0 and points.charge_amount > 0
        and points.payee_id = @payee_id and points.payee_id > 0 and (@order = 0 or sale.id = @order)`,
-    { payee_id, order },
+    { payee_id, order: orderId },
   )
-  const current = balance(book.unrestricted, 'memberCredit', { item: payee_id }).amount
-  const removed = Math.min(
-    returnedShare(book, returnDocument)(earned!.points),
-    round(current + refundedPoints),
-  )
-  const common = { ...sharedFields(returnDocument), remark: returnDocument.order_no }
-  book.setOwned(returnDocument, memberCredit, [
-    ...(refundedPoints ? [{ ...common, flow_type: creditFlows.raised, integral: refundedPoints }] : []),
-    ...(removed > 0 ? [{ ...common, flow_type: creditFlows.lowered, integral: -removed }] : []),
+  const shareOf = createShareCalculator(book, returnDocument)
+  const currentPoints = balance(book.withHiddenRecords, 'memberCredit', { item: payee_id }).amount
+  const lostPoints = Math.min(shareOf(earned!.points), round(currentPoints + refundedPoints))
+
+  const commonFields = { ...memberShopAndDate(returnDocument), remark: returnDocument.order_no }
+  book.replaceOwned(returnDocument, memberCredit, [
+    ...(refundedPoints ? [{ ...commonFields, flow_type: creditFlows.raised, integral: refundedPoints }] : []),
+    ...(lostPoints > 0 ? [{ ...commonFields, flow_type: creditFlows.lowered, integral: -lostPoints }] : []),
   ])
 }

@@ -1,4 +1,5 @@
 import { creditFlows } from '../../../src/shared/memberFlows'
+import { documentTypes, isReturn } from '../../../src/shared/documents'
 import { type Book, type Kind, type RequestFields, money, refuse, round, formatAmount } from '../../core'
 import type { Document } from '../deals/documents'
 import type { Payment } from '../deals/payment'
@@ -11,7 +12,7 @@ import {
   adjustPointsForReturn,
 } from './balanceAndPoints'
 import { getPointsRules } from './members'
-import { syncPackages, memberPackage, packageReturn } from './packages'
+import { createOrReturnPackages, memberPackage, packageReturn } from './packages'
 
 // Payments of orders from the member card. They create no bills, since the money came in with the recharges.
 
@@ -53,10 +54,11 @@ export function pointsPaymentTerms(
 ): { yuanPerPoint: number; maxPoints: number } {
   const { is_deduct_integral, one_integral_to_yuan } = getPointsRules(book)
   const yuanPerPoint = is_deduct_integral === 1 ? one_integral_to_yuan : 0
-  const spent = former_points.find(({ flow_type }) => flow_type === creditFlows.spent)
-  return spent && round(spent.integral * yuanPerPoint) < spent.amount
-    ? { yuanPerPoint: round(spent.amount / spent.integral, 8), maxPoints: spent.integral }
-    : { yuanPerPoint, maxPoints: Infinity }
+  const spentBefore = former_points.find(({ flow_type }) => flow_type === creditFlows.spent)
+  const wereWorthMore = spentBefore && round(spentBefore.integral * yuanPerPoint) < spentBefore.amount
+  if (!wereWorthMore) return { yuanPerPoint, maxPoints: Infinity }
+  const { integral: points, amount: paidAmount } = spentBefore
+  return { yuanPerPoint: round(paidAmount / points, 8), maxPoints: points }
 }
 
 /**
@@ -70,19 +72,24 @@ export function parseCardPayment(book: Book, document: Document, fields: Request
   const { is_member_order, op_type, total_amount } = document
   const parseAmount = (name: string) => money.parse(fields[name] ?? '', '抵扣金额')
   const [balance, points] = [parseAmount('offset_balance'), parseAmount('offset_integral')]
-  if (op_type === 2 && !balance) return parseCardRefund(book, document, fields)
+  // A return gives back only points. With a balance it is refused below.
+  if (isReturn(document) && !balance) return parseCardRefund(book, document, fields)
   if (!balance && !points) return { balance, points, worth: 0 }
   if (balance < 0 || points < 0) refuse('抵扣金额不能小于0')
-  if (!is_member_order || op_type !== 1) refuse('只有会员销售单可以用余额或积分抵扣')
+  if (!is_member_order || op_type !== documentTypes.order) refuse('只有会员销售单可以用余额或积分抵扣')
   const { yuanPerPoint, maxPoints } = pointsPaymentTerms(book, document)
   if (points && !(yuanPerPoint > 0)) refuse('当前未开启积分抵扣')
   if (points > maxPoints) refuse(`该订单最多使用${maxPoints}积分`)
-  const unpaid = round(total_amount - balance - parseAmount('offset_preamount') - parseAmount('amount'))
+
+  const paidFromAdvance = parseAmount('offset_preamount')
+  const paidWithMoney = parseAmount('amount')
+  const unpaid = round(total_amount - balance - paidFromAdvance - paidWithMoney)
   if (unpaid < 0) refuse(`抵扣金额不能大于订单总额${formatAmount(total_amount)}`)
+  const neededPoints = round(unpaid / yuanPerPoint)
+  const worth = round(points * yuanPerPoint)
   // The last point needed may be worth a little more than what is unpaid.
-  if (points > round(unpaid / yuanPerPoint) && round(points * yuanPerPoint) > unpaid)
-    refuse(`积分最多抵扣${formatAmount(unpaid)}元`)
-  return { balance, points, worth: Math.min(round(points * yuanPerPoint), unpaid) }
+  if (points > neededPoints && worth > unpaid) refuse(`积分最多抵扣${formatAmount(unpaid)}元`)
+  return { balance, points, worth: Math.min(worth, unpaid) }
 }
 
 /**
@@ -95,9 +102,10 @@ export function parseCardPayment(book: Book, document: Document, fields: Request
  */
 export function updateMemberCard(book: Book, document: Document, card: CardPayment, payment: Payment): void {
   const cash = round(payment.accounts.reduce((sum, account) => sum + account.money, 0))
-  if (document.is_member_order && document.op_type === 1) updateCardForSale(book, document, { ...card, cash })
-  if (document.op_type === 2) adjustPointsForReturn(book, document, card.points)
-  syncPackages(book, document)
+  if (document.is_member_order && document.op_type === documentTypes.order)
+    updateCardForSale(book, document, { ...card, cash })
+  if (isReturn(document)) adjustPointsForReturn(book, document, card.points)
+  createOrReturnPackages(book, document)
 }
 
 /**
@@ -116,5 +124,5 @@ export const snapshotCard = (book: Book, order: Document) => ({
  */
 export function deleteCardEntries(book: Book, document: Document): void {
   for (const kind of [memberBalance, memberCredit, memberPackage, packageReturn])
-    book.setOwned(document, kind as Kind, [])
+    book.replaceOwned(document, kind as Kind, [])
 }

@@ -51,7 +51,7 @@ const memberSetting = defineKind(
   },
 )
 /** Returns the book's rules for earning and spending points. Creates them with all points switched off if there are none. */
-export const getPointsRules = (book: Book) => book.unrestricted.getOrCreate(memberSetting)
+export const getPointsRules = (book: Book) => book.withHiddenRecords.getOrCreate(memberSetting)
 /** Changes the given fields of the book's points rules. */
 export const savePointsRules = (book: Book, fields: object) =>
   book.save(memberSetting, fields, getPointsRules(book).id)

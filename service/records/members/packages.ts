@@ -18,8 +18,8 @@ import {
   text,
 } from '../../core'
 import { productTypes } from '../../../src/shared/comeTypes'
+import { isReturn } from '../../../src/shared/documents'
 import type { Document, DocumentLine } from '../deals/documents'
-import { parseOpType } from '../deals/tradeSides'
 import { quantityInBaseUnit } from '../goods/goodsLines'
 import { product } from '../goods/products'
 import { requireMember } from './members'
@@ -82,7 +82,7 @@ export const usablePackageFilter = (memberId: number | string | undefined, today
 })
 /** Counts a member's packages that haven't expired on `today` and have uses left. */
 export const countUsablePackages = (book: Book, memberId: number, today: string): number =>
-  book.unrestricted.totals(memberPackage, { where: usablePackageFilter(memberId, today) }).count
+  book.withHiddenRecords.totals(memberPackage, { where: usablePackageFilter(memberId, today) }).count
 
 /** Returns the last day of a package as the app shows it: the date, or '永久有效' if it never expires. */
 export const lastDayText = ({ last_day }: MemberPackage) => (last_day === noExpiry ? '永久有效' : last_day)
@@ -113,7 +113,7 @@ export const packageUse = defineKind(
     deriveFields(visit, book) {
       const product_list = visit.product_list.map((use) => ({
         ...use,
-        ...requireUsableLine(book, visit, use),
+        ...getUsableLine(book, visit, use),
       }))
       return {
         product_list,
@@ -134,17 +134,17 @@ export const packageUse = defineKind(
 )
 
 /** Returns the product fields of a used package line. Refuses a line of another member and an expired package. */
-function requireUsableLine(
+function getUsableLine(
   book: Book,
   { payee_id, date }: { payee_id: number; date: string },
   { package_id, line_id, quantity }: { package_id: number; line_id: number; quantity: number },
 ) {
-  const used = book.get(memberPackage, package_id)
-  const line = used.product_list.find(({ id }) => id === line_id)
-  if (used.payee_id !== payee_id || !line) refuse('所选套餐项目不属于该会员')
+  const usedPackage = book.get(memberPackage, package_id)
+  const line = usedPackage.product_list.find(({ id }) => id === line_id)
+  if (usedPackage.payee_id !== payee_id || !line) refuse('所选套餐项目不属于该会员')
   const { product_name, spec, unit } = line
   if (quantity <= 0) refuse(`[${product_name}]消费次数不能为0`)
-  if (date > used.last_day) refuse(`[${used.product_name}]已于${used.last_day}到期`)
+  if (date > usedPackage.last_day) refuse(`[${usedPackage.product_name}]已于${usedPackage.last_day}到期`)
   return { product_name, spec, unit }
 }
 
@@ -168,54 +168,66 @@ export const packageReturn = defineKind(
 /** Most packages that one order line can sell. Each becomes a record. */
 const maxPackagesPerLine = 1000
 
-/** Returns the lines of a document that are packages, with their numbers of packages. */
-const packageLines = ({ product_list }: Document) =>
+interface PackageLine {
+  line: DocumentLine
+  packageCount: number
+}
+/** Returns the lines of a document that are packages. Refuses lines with a part of a package, or with too many. */
+const getPackageLines = ({ product_list }: Document): PackageLine[] =>
   product_list
     .filter(({ product_type }) => product_type === productTypes.package)
     .map((line) => {
-      const pieces = quantityInBaseUnit(line)
-      if (!Number.isInteger(pieces)) refuse(`[${line.product_name}]的数量必须是整数`)
-      if (pieces > maxPackagesPerLine)
+      const packageCount = quantityInBaseUnit(line)
+      if (!Number.isInteger(packageCount)) refuse(`[${line.product_name}]的数量必须是整数`)
+      if (packageCount > maxPackagesPerLine)
         refuse(`[${line.product_name}]一次最多${maxPackagesPerLine}${line.unit}`)
-      return { line, pieces }
+      return { line, packageCount }
     })
 
 /**
  * Creates the packages that a sale has sold to a member, or removes the packages that a member returns. Call it when the
  * document is closed. Refuses the return of used packages.
  */
-export function syncPackages(book: Book, document: Document): void {
-  const sold = packageLines(document)
-  if (sold.length) requireMember(book.unrestricted, document.payee_id)
-  if (parseOpType(document) === 2) {
-    const returned: MemberPackage[] = []
-    for (const { line, pieces } of sold)
-      returned.push(...findUnusedPackages(book, document, line, pieces, returned))
-    book.setOwned(document, packageReturn, returned.map(toPackageReturn(document)))
-  } else {
-    const previous = [...document.former_packages]
-    // An order that was closed before gets the same packages as then, even if the product has changed since.
-    const takePackageTerms = (product_id: number) => {
-      const index = previous.findIndex((item) => item.product_id === product_id)
-      return previous.splice(index, index < 0 ? 0 : 1)[0] ?? currentPackageTerms(book, product_id)
-    }
-    const packages = sold.flatMap(({ line, pieces }) =>
-      Array.from({ length: pieces }, () =>
-        toMemberPackage(document, line, takePackageTerms(line.product_id)),
-      ),
-    )
-    book.setOwned(document, memberPackage, packages)
+export function createOrReturnPackages(book: Book, document: Document): void {
+  const packageLines = getPackageLines(document)
+  if (packageLines.length) requireMember(book.withHiddenRecords, document.payee_id)
+  if (isReturn(document)) returnPackages(book, document, packageLines)
+  else createPackages(book, document, packageLines)
+}
+
+/** Removes the uses of unused packages that a member returns. */
+function returnPackages(book: Book, returnDocument: Document, packageLines: PackageLine[]): void {
+  const returned: MemberPackage[] = []
+  for (const { line, packageCount } of packageLines)
+    returned.push(...findUnusedPackages(book, returnDocument, line, packageCount, returned))
+  book.replaceOwned(returnDocument, packageReturn, returned.map(toPackageReturn(returnDocument)))
+}
+
+/** Creates a record for each package that an order has sold. */
+function createPackages(book: Book, order: Document, packageLines: PackageLine[]): void {
+  // An order that was closed before gets the same packages as then, even if the product has changed since.
+  const formerTerms = [...order.former_packages]
+  const takePackageTerms = (productId: number) => {
+    const index = formerTerms.findIndex(({ product_id }) => product_id === productId)
+    return index < 0 ? currentPackageTerms(book, productId) : formerTerms.splice(index, 1)[0]!
   }
+  const packages = packageLines.flatMap(({ line, packageCount }) =>
+    Array.from({ length: packageCount }, () =>
+      toMemberPackage(order, line, takePackageTerms(line.product_id)),
+    ),
+  )
+  book.replaceOwned(order, memberPackage, packages)
 }
 
 /** Returns the current content of a package product, and the expiry date of a package sold today. */
 function currentPackageTerms(book: Book, productId: number): Document['former_packages'][number] {
-  const { product_name, valid_days, assemble_list } = book.unrestricted.get(product, productId, true)
-  const date = book.actor.now.slice(0, 10)
-  const expiry = Date.parse(date) + valid_days * 86_400_000
-  const last_day =
-    valid_days && expiry < Date.parse(noExpiry) ? new Date(expiry).toISOString().slice(0, 10) : noExpiry
-  return { product_id: productId, product_name, date, last_day, product_list: assemble_list }
+  const packageProduct = book.withHiddenRecords.get(product, productId, { includeDeleted: true })
+  const { product_name, valid_days, assemble_list: contents } = packageProduct
+  const today = book.actor.now.slice(0, 10)
+  const expiryTime = Date.parse(today) + valid_days * 86_400_000
+  const expires = valid_days && expiryTime < Date.parse(noExpiry)
+  const last_day = expires ? new Date(expiryTime).toISOString().slice(0, 10) : noExpiry
+  return { product_id: productId, product_name, date: today, last_day, product_list: contents }
 }
 
 const toMemberPackage = (
@@ -247,21 +259,23 @@ const initialUses = ({ product_list }: MemberPackage) =>
     6,
   )
 
-/** Finds `pieces` unused packages that a return line can give back, except those in `others`. Refuses if there are fewer. */
+/**
+ * Finds `packageCount` unused packages that a return line can give back, except those in `alreadyReturned`. Refuses if there
+ * are fewer.
+ */
 function findUnusedPackages(
   book: Book,
   { payee_id }: Document,
-  { refund_product_id, product_id, product_name }: DocumentLine,
-  pieces: number,
-  others: MemberPackage[],
+  { refund_product_id: orderLineId, product_id, product_name }: DocumentLine,
+  packageCount: number,
+  alreadyReturned: MemberPackage[],
 ): MemberPackage[] {
-  const unused = book.unrestricted
-    .all(memberPackage, { where: { payee_id, product_id, line_id: refund_product_id || undefined } })
-    .filter(
-      (owned) => owned.remain_quantity === initialUses(owned) && !others.some(({ id }) => id === owned.id),
-    )
-  if (unused.length < pieces) refuse(`[${product_name}]已被使用,不能退货`)
-  return unused.slice(0, pieces)
+  const unusedPackages = book.withHiddenRecords
+    .all(memberPackage, { where: { payee_id, product_id, line_id: orderLineId || undefined } })
+    .filter((owned) => owned.remain_quantity === initialUses(owned))
+    .filter((owned) => !alreadyReturned.some(({ id }) => id === owned.id))
+  if (unusedPackages.length < packageCount) refuse(`[${product_name}]已被使用,不能退货`)
+  return unusedPackages.slice(0, packageCount)
 }
 
 const toPackageReturn =

@@ -1,5 +1,6 @@
+import { userTypes } from '../../../src/shared/users'
 import type { Context } from '../../actions'
-import { type Book, type User, int, idOf, defineKind, rows } from '../../core'
+import { type Book, type User, int, idOf, defineKind, rows, isAdministrator } from '../../core'
 import { type Project, project } from '../masterData/projects'
 
 // A shop is a project that serves members (`is_shop`). The shop rights of a user say in which shops he works.
@@ -20,15 +21,15 @@ const shopRights = defineKind(
 
 /** Returns the shop rights of a user. Creates them without any shop if he has none yet. */
 export const getShopRights = (book: Book, userId: number) =>
-  book.unrestricted.getOrCreate(shopRights, { account: userId })
+  book.withHiddenRecords.getOrCreate(shopRights, { account: userId })
 
 /** Returns the shop rights of all users in the book. Users without a record are missing. */
 export const shopRightsByUserId = (book: Book) =>
-  new Map(book.unrestricted.all(shopRights).map((rights) => [rights.account, rights]))
+  new Map(book.withHiddenRecords.all(shopRights).map((rights) => [rights.account, rights]))
 
 /** Returns whether a user works in all shops: the administrator (`user_type` 1) and shop managers. */
 export const canAccessAllShops = ({ user_type }: User, rights?: { is_shop_manager: number }) =>
-  user_type === 1 || rights?.is_shop_manager === 1
+  user_type === userTypes.administrator || rights?.is_shop_manager === 1
 
 /**
  * Changes in which shops a user works. Missing fields stay unchanged.
@@ -39,27 +40,27 @@ export const canAccessAllShops = ({ user_type }: User, rights?: { is_shop_manage
 export function saveShopRights(
   book: Book,
   user: User,
-  { shops, ...changes }: { shops?: number[]; is_shop_manager?: string; default_shop?: number },
+  changes: { shops?: number[]; is_shop_manager?: string; default_shop?: number },
 ): void {
   const old = getShopRights(book, user.id)
-  const shopIds = new Set(shops ?? old.shops.map(({ id }) => id))
+  const shopIds = new Set(changes.shops ?? old.shops.map(({ id }) => id))
   if (changes.default_shop) shopIds.add(changes.default_shop)
-  const next = { is_shop_manager: old.is_shop_manager, ...changes }
-  const hasAllShops = canAccessAllShops(user, { is_shop_manager: Number(next.is_shop_manager) })
-  const default_shop =
-    next.default_shop ?? (hasAllShops || shopIds.has(old.default_shop) ? old.default_shop : 0)
-  book.save(shopRights, { ...next, default_shop, shops: [...shopIds].map((id) => ({ id })) }, old.id)
+  const is_shop_manager = Number(changes.is_shop_manager ?? old.is_shop_manager)
+  const canKeepDefault = canAccessAllShops(user, { is_shop_manager }) || shopIds.has(old.default_shop)
+  const default_shop = changes.default_shop ?? (canKeepDefault ? old.default_shop : 0)
+  const shops = [...shopIds].map((id) => ({ id }))
+  book.save(shopRights, { is_shop_manager, default_shop, shops }, old.id)
 }
 
 /** Gives the signed-in user access to a shop that he has just created. */
 export function grantNewShop({ book, user }: Context, shopId: number): void {
   const { id: rightsId, shops } = getShopRights(book, user.id)
-  book.unrestricted.patch(shopRights, rightsId, { shops: [...shops, { id: shopId }] })
+  book.withHiddenRecords.patch(shopRights, rightsId, { shops: [...shops, { id: shopId }] })
 }
 
 /** Returns the ids of the shops that the signed-in user can access, or undefined if he can access all shops. */
 export function accessibleShopIds({ book, user }: Pick<Context, 'book' | 'user'>): number[] | undefined {
-  if (user.user_type === 1) return
+  if (isAdministrator(user)) return
   const rights = getShopRights(book, user.id)
   return canAccessAllShops(user, rights) ? undefined : rights.shops.map(({ id }) => id)
 }

@@ -1,6 +1,7 @@
 import type { Context } from '../../actions'
 import { type Book, balance, refuse } from '../../core'
 import type { AdvanceType } from '../../../src/shared/advanceOperations'
+import { pseudoAccountIds } from '../../../src/shared/accounts'
 import { billSides } from './bills'
 import { type Advance, advanceTypes, prepayable, prereceivable } from './advances'
 import { sortOwnerFirst } from './offsetOwner'
@@ -14,7 +15,7 @@ export const advanceSides = {
     idField: 'prereceivableId',
     /** The bills that such an advance can pay, and the pseudo account that they then have as `paytype_id`. */
     billSide: billSides.income,
-    pseudoAccountId: -1,
+    pseudoAccountId: pseudoAccountIds.advanceReceived,
   },
   prepayable: {
     kind: prepayable,
@@ -22,7 +23,7 @@ export const advanceSides = {
     module: 'prepayable_list',
     idField: 'prepayableId',
     billSide: billSides.expenditure,
-    pseudoAccountId: -2,
+    pseudoAccountId: pseudoAccountIds.advancePaid,
   },
 } as const
 export type AdvanceSide = (typeof advanceSides)[keyof typeof advanceSides]
@@ -59,7 +60,7 @@ export function offsetAdvances(
   }
   const { prereceivable, prepayable } = advanceSides
   const [first, second] = sortOwnerFirst<AdvanceSide>(context.book, [prereceivable, prepayable], deduction)
-  const saved = context.book.save(first.kind, deduction)
-  context.book.setOwned(saved, second.kind, [deduction])
-  return saved
+  const firstRecord = context.book.save(first.kind, deduction)
+  context.book.replaceOwned(firstRecord, second.kind, [deduction])
+  return firstRecord
 }

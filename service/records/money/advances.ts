@@ -3,6 +3,8 @@ import {
   findAdvanceOperation,
   advanceTypes,
 } from '../../../src/shared/advanceOperations'
+import { approvalCodes, revocationCodes } from '../../../src/shared/approvals'
+import { accountFlows } from '../../../src/shared/moneyFlows'
 import {
   type Book,
   type Effect,
@@ -67,7 +69,11 @@ export const deriveVoucherNumber =
 const defineAdvance = (
   side: SideName,
   title: string,
-  { sign, flow, approvalCode }: { sign: 1 | -1; flow: number; approvalCode: number },
+  {
+    sign, // 1 if an advance brings money into the account, -1 if it takes money out
+    flow,
+    ...approvalOptions
+  }: { sign: 1 | -1; flow: number; approvalCode: number; revocationCode: number },
 ) =>
   defineKind(side, advanceFields, {
     title,
@@ -84,22 +90,32 @@ const defineAdvance = (
       date: '提交账单时间不能为空',
     },
     searchFields: ['detail', 'payee_name', 'sponsor_name'],
-    approvalCode,
-    revocationCode: approvalCode + 2,
+    ...approvalOptions,
     canBeRestored: true,
     moneyFlows: [flow],
     deriveFields: deriveVoucherNumber(side),
     migrateFields: deriveVoucherNumber(side),
     effects: ({ advance_type, payee_id, amount, paytype_id, charge_amount }): Effect[] => [
       { ledger: side, item: advance_type, party: payee_id, amount },
+      // An advance that is offset or pays for a document moves no money.
       ...(paytype_id
         ? [{ ledger: 'account', item: paytype_id, amount: sign * amount, charge: charge_amount, flow }]
         : []),
     ],
   })
 
-export const prereceivable = defineAdvance('prereceivable', '预收款', { sign: 1, flow: 3, approvalCode: 71 })
-export const prepayable = defineAdvance('prepayable', '预付款', { sign: -1, flow: 4, approvalCode: 81 })
+export const prereceivable = defineAdvance('prereceivable', '预收款', {
+  sign: 1,
+  flow: accountFlows.advanceReceived,
+  approvalCode: approvalCodes.advanceReceived,
+  revocationCode: revocationCodes.advanceReceived,
+})
+export const prepayable = defineAdvance('prepayable', '预付款', {
+  sign: -1,
+  flow: accountFlows.advancePaid,
+  approvalCode: approvalCodes.advancePaid,
+  revocationCode: revocationCodes.advancePaid,
+})
 
 /** Names of the types of advances, for messages. */
 export const advanceTypeNames: Record<SideName, Record<number, string>> = {

@@ -1,3 +1,4 @@
+import { billRelationTypes } from '../../../src/shared/bills'
 import { type Context, canOpen } from '../../actions'
 import { type Kind, type StoredRecord, kinds, fieldNamed, toReply, approvalStatusText } from '../../core'
 import type { Bill, BillSide } from './bills'
@@ -6,7 +7,10 @@ import type { Bill, BillSide } from './bills'
 export const toBillReply = ({ kind, dateField, settledField }: BillSide, bill: Bill) => ({
   ...toReply(kind, bill),
   ...fieldNamed(dateField, bill.date),
-  ...fieldNamed(settledField, bill.relation_type === 1 || bill.settled_list.length ? 1 : 0),
+  ...fieldNamed(
+    settledField,
+    bill.relation_type === billRelationTypes.debt || bill.settled_list.length ? 1 : 0,
+  ),
   status: bill.audit_status,
   status_cn: approvalStatusText(bill),
   is_merge_parent: bill.paytype_list.length ? 1 : 0,
@@ -19,7 +23,7 @@ export function canOpenSource(context: Context, { relation_id }: Pick<Bill, 'rel
     id: relation_id,
   })
   const kind = found && kinds.get(found.kind)!
-  const source = kind && book.find(kind, relation_id, true)
+  const source = kind && book.find(kind, relation_id, { includeDeleted: true })
   return source && canOpen(context, kind, source) ? '1' : '0'
 }
 

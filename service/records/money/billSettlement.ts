@@ -1,9 +1,12 @@
 import { isDeepStrictEqual } from 'node:util'
+import { auditStatuses } from '../../../src/shared/approvals'
+import { billRelationTypes } from '../../../src/shared/bills'
+import { pseudoAccountIds } from '../../../src/shared/accounts'
 import {
   type Book,
   type Effect,
   balance,
-  balances,
+  balancesBy,
   int,
   idOf,
   money,
@@ -15,7 +18,7 @@ import {
   formatAmount,
 } from '../../core'
 import { advanceTypes, advanceTypeNames, deriveVoucherNumber } from './advances'
-import { debtReference, debtFlows, wasOpenAmountAtMost } from './debts'
+import { debtReference, debtFlows, wasEverOverpaid } from './debts'
 import {
   type SettledDebt,
   allocateToDebts,
@@ -33,25 +36,17 @@ export const settlementSides = {
   income: {
     ledger: 'receivable',
     debt: '应收款',
-    advance: { account: -1, ledger: 'prereceivable' },
+    advance: { account: pseudoAccountIds.advanceReceived, ledger: 'prereceivable' },
   },
   expenditure: {
     ledger: 'payable',
     debt: '应付款',
-    advance: { account: -2, ledger: 'prepayable' },
+    advance: { account: pseudoAccountIds.advancePaid, ledger: 'prepayable' },
   },
 } as const
 export type SettlementSide = (typeof settlementSides)[keyof typeof settlementSides]
 export const getSettlementSide = (kind: { name: string }): SettlementSide =>
   settlementSides[kind.name as keyof typeof settlementSides]
-
-/** Pseudo account id (`paytype_id`) of bills that an employee's petty cash pays. */
-export const pettyCashAccountId = -3
-
-/** `relation_type` of the bill with which a member has paid for a purchase in cash. */
-export const memberConsumptionType = 11
-/** `relation_type` of the bill for a top-up of a member card. That money hasn't paid for anything yet. */
-export const memberRechargeType = 13
 
 /** Returns why a bill can't settle debts: its money has already paid for something else. Returns a falsy value if it can. */
 export const settlementError = ({
@@ -60,7 +55,7 @@ export const settlementError = ({
 }: Pick<Bill, 'contract_id' | 'relation_type'>) =>
   contract_id
     ? '该账单已用于合同,不能核销'
-    : relation_type === memberRechargeType && '会员充值的账单已计入会员余额,不能核销'
+    : relation_type === billRelationTypes.memberTopUp && '会员充值的账单已计入会员余额,不能核销'
 
 /** The fields of a bill that say what it settles and what pays it. */
 export const settlementFields = {
@@ -73,7 +68,7 @@ export const settlementFields = {
   /** The record that the bill was made from, and its kind, such as 1 for a debt and 2 for an expense claim. */
   relation_id: idOf(['receivable', 'payable', 'reimbursement', 'outTask'], { isWeak: true }),
   relation_type: int,
-  /** 1: the bill also settles the counterparty's open debts, oldest first. */
+  /** 1: the bill also settles the counterparty's open debts, in the company's order. */
   is_receivablepayable_offset: int,
   /** Part of the debt `relation_id` that is written off with this bill. */
   bad_amount: money,
@@ -143,14 +138,15 @@ function findPreviousBill(
   { id }: Bill,
   book: Book,
 ): PreviousBill | undefined {
-  const [row] = book.query<{ fields: string; stands: number }>(
-    `select fields, audit_status = 3 as stands from records
-     where id = @id and book = @book and deleted = 0 and (audit_status = 3 or exists
+  const [row] = book.query<{ fields: string; is_approved: number }>(
+    `select fields, audit_status = ${auditStatuses.approved} as is_approved from records
+     where id = @id and book = @book and deleted = 0 and (audit_status = ${auditStatuses.approved} or exists
        (select 1 from movements where record = @id and book = @book and ledger in ('account', 'petty_cash', @ledger)))`,
     { id, ledger },
   )
-  return row && { ...JSON.parse(row.fields), isInEffect: row.stands === 1 }
+  return row && { ...JSON.parse(row.fields), isInEffect: row.is_approved === 1 }
 }
+/** Returns whether these fields of a bill have the same values as when it was last saved. */
 const isUnchanged = (
   previous: PreviousBill | undefined,
   bill: Bill,
@@ -159,23 +155,24 @@ const isUnchanged = (
   !!previous && names.every((name) => isDeepStrictEqual(previous[name], bill[name]))
 
 function requireAdvanceBalance({ advance: { ledger } }: SettlementSide, bill: Bill, book: Book): void {
-  const { id: without, payee_id: party, advance_type: item } = bill
+  const { id: without, payee_id: party, advance_type } = bill
   if (!party) refuse('请选择来往单位')
-  const available = balance(book, ledger, { item, party, without }).amount
+  const available = balance(book, ledger, { item: advance_type, party, without }).amount
   if (available < bill.money)
-    refuse(`金额不能大于${advanceTypeNames[ledger][item]}余额${available.toFixed(2)}`)
+    refuse(`金额不能大于${advanceTypeNames[ledger][advance_type]}余额${available.toFixed(2)}`)
 }
 
-/** The `audit_status` of a rejected bill. */
-const rejected = 2
-
+/**
+ * Calculates which debts a bill settles, and with which amounts. A bill that was in effect before keeps them as long as it
+ * pays the same.
+ */
 function calculateSettledDebts(
-  { ledger, debt }: SettlementSide,
+  side: SettlementSide,
   bill: Bill,
   book: Book,
   previous: PreviousBill | undefined,
 ): Bill['settled_list'] {
-  const { id: without, money, bad_amount, relation_id: item, payee_id: party, settled_list } = bill
+  const { payee_id, settled_list } = bill
   const isSameSelection = isUnchanged(
     previous,
     bill,
@@ -187,66 +184,108 @@ function calculateSettledDebts(
   const isSamePayment =
     isSameSelection && isUnchanged(previous, bill, 'money', 'bad_amount', 'is_receivablepayable_offset')
   if (isSamePayment && previous.isInEffect) return settled_list
-  if (bill.relation_type === 1 && item) {
-    const [debtBalance] = balances(book, ledger, 'party', { item, without })
-    const [payee_id, { amount: openAmount }] = debtBalance ?? refuse(`${debt}不存在或已撤回`)
-    const available = round(openAmount - money - bad_amount)
-    const isOverpaid = canOverpay(book, openAmount, isSamePayment) && !bad_amount
-    if (!openAmount || (openAmount * available < 0 && !isOverpaid))
-      refuse(`金额不能大于${debt}余额${openAmount.toFixed(2)}`)
-    if (openAmount * money < 0 || openAmount * bad_amount < 0)
-      refuse(`金额的正负须与${debt}余额${openAmount.toFixed(2)}一致`)
-    return [{ id: item, payee_id, money, bad_amount }]
-  }
+  // A bill that was made from a debt settles only this one.
+  if (bill.relation_type === billRelationTypes.debt && bill.relation_id)
+    return [settleRelatedDebt(side, bill, book, { isSamePayment })]
+
   const isAutomatic = bill.is_receivablepayable_offset === 1
-  const oldestFirst = isAutomatic && book.settings.income_expenditure_offset_receivable_payable === 1
-  if (!party || (!oldestFirst && !settled_list.length)) return []
+  const settlesOpenDebts = isAutomatic && book.settings.income_expenditure_offset_receivable_payable === 1
+  if (!payee_id || (!settlesOpenDebts && !settled_list.length)) return []
   const refusal = settlementError(bill)
   if (refusal) refuse(refusal)
-  const open = findOpenDebts(book, ledger, party, without)
-  const withCounterparty = (rows: SettledDebt[]) =>
-    rows.map(({ id, money, bad_amount = 0 }) => ({ id, payee_id: party, money, bad_amount }))
-  if (isAutomatic) {
-    // If the company no longer settles debts automatically, only the debts that the bill has settled before are left to it.
-    const previousDebts = settled_list.map(({ id, money }) => {
-      const now = open.find((debt) => debt.id === id)?.open ?? 0
-      return { id, open: Math.min(money, now), isWhole: now >= money }
-    })
-    const keepsDebts = !oldestFirst || (isSamePayment && previousDebts.every(({ isWhole }) => isWhole))
-    return withCounterparty(allocateToDebts(keepsDebts ? previousDebts : open, money))
-  }
-  let selected: SettledDebt[] = settled_list
-  if (sumSettledDebts(selected) > money) {
-    if (bill.audit_status !== rejected)
-      refuse(`该账单已核销${debt}${formatAmount(sumSettledDebts(selected))},金额不能小于核销金额`)
-    // A rejected bill has settled nothing yet. With a smaller amount it settles less.
-    selected = allocateToDebts(
-      selected.map(({ id, money: open }) => ({ id, open })),
-      money,
-    )
-  } else if (isSameSelection && previous.isInEffect) return settled_list
-  const wasOverpaid = isSamePayment && selected.some(({ id }) => wasOpenAmountAtMost(-0.01, book, ledger, id))
-  requireWithinOpenAmounts(book, debt, open, selected, { isPayment: true, wasOverpaid })
-  return withCounterparty(selected)
+
+  const isAboveAmount = sumSettledDebts(settled_list) > bill.money
+  if (!isAutomatic && !isAboveAmount && isSameSelection && previous.isInEffect) return settled_list
+  const settledDebts = isAutomatic
+    ? settleAutomatically(side, bill, book, { settlesOpenDebts, isSamePayment })
+    : settleSelectedDebts(side, bill, book, { isSamePayment })
+  return settledDebts.map(({ id, money, bad_amount = 0 }) => ({ id, payee_id, money, bad_amount }))
 }
 
+/** Settles the debt that a bill was made from. Refuses more than its open amount, unless the company allows it. */
+function settleRelatedDebt(
+  { ledger, debt: debtTitle }: SettlementSide,
+  { id: billId, relation_id: debtId, money, bad_amount }: Bill,
+  book: Book,
+  { isSamePayment }: { isSamePayment: boolean },
+): Bill['settled_list'][number] {
+  const [debtBalance] = balancesBy(book, ledger, 'party', { item: debtId, without: billId })
+  const [payee_id, { amount: openAmount }] = debtBalance ?? refuse(`${debtTitle}不存在或已撤回`)
+  // The open amount of a credit is below 0. In both cases, too much is settled if the rest has the opposite sign.
+  const rest = round(openAmount - money - bad_amount)
+  const isOverpaid = !openAmount || openAmount * rest < 0
+  const canBeOverpaid = canOverpay(book, openAmount, isSamePayment) && !bad_amount
+  if (isOverpaid && !canBeOverpaid) refuse(`金额不能大于${debtTitle}余额${openAmount.toFixed(2)}`)
+  if (openAmount * money < 0 || openAmount * bad_amount < 0)
+    refuse(`金额的正负须与${debtTitle}余额${openAmount.toFixed(2)}一致`)
+  return { id: debtId, payee_id, money, bad_amount }
+}
+
+/**
+ * Settles the counterparty's open debts with a bill, in the company's order. The bill keeps the debts that it has settled
+ * before in these cases:
+ * - The company no longer settles debts automatically (`settlesOpenDebts` is false).
+ * - The bill pays the same as before, and these debts are still open.
+ */
+function settleAutomatically(
+  { ledger }: SettlementSide,
+  { id: billId, payee_id, money, settled_list }: Bill,
+  book: Book,
+  { settlesOpenDebts, isSamePayment }: { settlesOpenDebts: boolean; isSamePayment: boolean },
+): SettledDebt[] {
+  const openDebts = findOpenDebts(book, ledger, payee_id, billId)
+  const previousDebts = settled_list.map(({ id, money: settledAmount }) => {
+    const openAmount = openDebts.find((debt) => debt.id === id)?.open ?? 0
+    return { id, open: Math.min(settledAmount, openAmount), isStillOpen: openAmount >= settledAmount }
+  })
+  const keepsDebts =
+    !settlesOpenDebts || (isSamePayment && previousDebts.every(({ isStillOpen }) => isStillOpen))
+  return allocateToDebts(keepsDebts ? previousDebts : openDebts, money)
+}
+
+/** Settles the debts that the user has selected for a bill. Refuses more than their open amounts. */
+function settleSelectedDebts(
+  { ledger, debt: debtTitle }: SettlementSide,
+  bill: Bill,
+  book: Book,
+  { isSamePayment }: { isSamePayment: boolean },
+): SettledDebt[] {
+  const { id: billId, payee_id, money, audit_status } = bill
+  let selected: SettledDebt[] = bill.settled_list
+  const selectedSum = sumSettledDebts(selected)
+  if (selectedSum > money) {
+    if (audit_status !== auditStatuses.rejected)
+      refuse(`该账单已核销${debtTitle}${formatAmount(selectedSum)},金额不能小于核销金额`)
+    // A rejected bill has settled nothing yet. With a smaller amount it settles less.
+    const wantedAmounts = selected.map((debt) => ({ id: debt.id, open: debt.money }))
+    selected = allocateToDebts(wantedAmounts, money)
+  }
+  const openDebts = findOpenDebts(book, ledger, payee_id, billId)
+  const wasOverpaid = isSamePayment && selected.some(({ id }) => wasEverOverpaid(book, ledger, id))
+  requireWithinOpenAmounts(book, debtTitle, openDebts, selected, { isPayment: true, wasOverpaid })
+  return selected
+}
+
+/** Calculates how much of an expense bill an employee's petty cash pays. Returns an empty list if it pays nothing. */
 function calculatePettyCashUse(
   bill: Bill,
   book: Book,
   previous: PreviousBill | undefined,
 ): Bill['petty_cash_list'] {
-  const isPaidByPettyCash = bill.paytype_id === pettyCashAccountId
+  const isPaidByPettyCash = bill.paytype_id === pseudoAccountIds.pettyCash
+  // In a bill that was copied from another book, petty cash without an employee remains.
   if (!isPaidByPettyCash && bill.is_petty_cash_offset !== 1)
     return bill.petty_cash_list
       .filter(({ employee_id }) => !employee_id)
       .map((row) => ({ ...row, money: Math.min(row.money, bill.money) }))
-  const [claim] = book.query<{ employee_id: number }>(
-    'select employee_id from records where id = @id and book = @book and employee_id > 0',
-    { id: bill.relation_type === 2 ? bill.relation_id : 0 },
-  )
-  const party = claim?.employee_id ?? bill.employee_id
-  const available = balance(book, 'petty_cash', { party, without: bill.id }).amount
-  if (isPaidByPettyCash && available < bill.money) refuseInsufficientPettyCash(available)
+
+  const employee_id = findClaimEmployee(bill, book) ?? bill.employee_id
+  const available = balance(book, 'petty_cash', { party: employee_id, without: bill.id }).amount
+  if (isPaidByPettyCash) {
+    if (available < bill.money) refuseInsufficientPettyCash(available)
+    return bill.money > 0 ? [{ employee_id, money: bill.money }] : []
+  }
+  // If the bill pays the same as before, it doesn't use more petty cash than before.
   const isSamePayment = isUnchanged(
     previous,
     bill,
@@ -255,12 +294,19 @@ function calculatePettyCashUse(
     'relation_id',
     'is_petty_cash_offset',
   )
-  const money = Math.min(
-    available,
-    bill.money,
-    isSamePayment && !isPaidByPettyCash ? pettyCashAmount(previous) : Infinity,
+  const limit = isSamePayment ? pettyCashAmount(previous) : Infinity
+  const money = Math.min(available, bill.money, limit)
+  return money > 0 ? [{ employee_id, money }] : []
+}
+
+/** Returns the id of the employee whose expense claim the bill pays, or undefined if it pays none. */
+function findClaimEmployee({ relation_type, relation_id }: Bill, book: Book): number | undefined {
+  if (relation_type !== billRelationTypes.expenseClaim) return
+  const [claim] = book.query<{ employee_id: number }>(
+    'select employee_id from records where id = @id and book = @book and employee_id > 0',
+    { id: relation_id },
   )
-  return money > 0 ? [{ employee_id: party, money }] : []
+  return claim?.employee_id
 }
 
 /** Refuses a bill that needs more petty cash than the employee has. The reply contains the balance for the form. */
@@ -289,6 +335,7 @@ export function settlementEffects({ ledger, advance }: SettlementSide, bill: Bil
       amount: -bill.money,
     })
   for (const { employee_id: party, money } of bill.petty_cash_list)
+    // Petty cash in a copy from another book has no employee, whose balance could change.
     if (party) effects.push({ ledger: 'petty_cash', party, amount: -money })
   return effects
 }

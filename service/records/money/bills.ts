@@ -1,3 +1,8 @@
+import { approvalCodes, revocationCodes } from '../../../src/shared/approvals'
+import { accountFlows } from '../../../src/shared/moneyFlows'
+import { billRelationTypes } from '../../../src/shared/bills'
+import { pseudoAccountIds } from '../../../src/shared/accounts'
+import { shareTypes } from '../../../src/shared/shares'
 import {
   type CopyContext,
   type Effect,
@@ -19,10 +24,8 @@ import { contractFields, contractPaymentEffects } from './contractPayments'
 import { deriveInvoicedAmount, invoiceFields, invoiceEffects } from './invoicing'
 import { taskCostEffects, taskBillCountEffects } from './taskBills'
 import {
-  memberConsumptionType,
   pettyCashAmount,
   deriveAdvanceNumber,
-  pettyCashAccountId,
   deriveSettlement,
   settlementFields,
   settlementEffects,
@@ -51,7 +54,7 @@ const accountRowFields = (type: string) => ({
 const pseudoAccounts = {
   [settlementSides.income.advance.account]: '预收账户',
   [settlementSides.expenditure.advance.account]: '预付账户',
-  [pettyCashAccountId]: '备用金账户',
+  [pseudoAccountIds.pettyCash]: '备用金账户',
 }
 /** Removes the handling charge if a pseudo account pays: no real account would be charged. */
 const clearPseudoAccountCharge = ({ paytype_id }: { paytype_id: number }) =>
@@ -84,7 +87,7 @@ const searchFields = ['detail', 'payee_name', 'category_name', 'sponsor_name', '
 const splitFields = ['paytype_list', 'paytype_id', 'category_id', 'category_id2'] as const
 
 /** Builds the postings to the accounts. Pseudo accounts (ids below 0) get none. */
-function accountEffects(bill: Bill, sign: 1 | -1, flow: number): Effect[] {
+function accountEffects(bill: Bill, { sign, flow }: { sign: 1 | -1; flow: number }): Effect[] {
   const parts = bill.paytype_list.length
     ? bill.paytype_list
     : [{ ...bill, money: bill.money - pettyCashAmount(bill) }]
@@ -110,7 +113,7 @@ const amountToInvoice = ({ contract_id, money, settled_list }: Bill) =>
  */
 const copyOverridesFor = (debts: 'receivable' | 'payable') => (bill: Bill, copying: CopyContext) => ({
   relation_id: 0,
-  relation_type: 0,
+  relation_type: billRelationTypes.none,
   contract_id: 0,
   invoiced_amount: 0,
   advance_type: 0,
@@ -137,14 +140,14 @@ export const income = defineKind('income', billFields('category.incometype'), {
   dataset: 'income',
   copyOverrides: copyOverridesFor('receivable'),
   ...commonOptions,
-  approvalCode: 1,
-  revocationCode: 43,
-  shareType: 1,
+  approvalCode: approvalCodes.income,
+  revocationCode: revocationCodes.income,
+  shareType: shareTypes.income,
   module: 'income_list',
   // Users who may see what members consume may also see the bills that paid for it.
   alternativeViewRights: ({ relation_type }: Pick<Bill, 'relation_type'>) =>
-    relation_type === memberConsumptionType ? 'consume_list.view' : undefined,
-  moneyFlows: [1],
+    relation_type === billRelationTypes.memberPayment ? 'consume_list.view' : undefined,
+  moneyFlows: [accountFlows.income],
   deriveFields: (bill, book) => ({
     ...clearPseudoAccountCharge(bill),
     ...deriveSettlement(settlementSides.income)(bill, book),
@@ -153,7 +156,7 @@ export const income = defineKind('income', billFields('category.incometype'), {
   migrateFields: deriveAdvanceNumber(settlementSides.income),
   immediateEffects: (bill) => contractPaymentEffects(bill, bill.money),
   effects: (bill) => [
-    ...accountEffects(bill, 1, 1),
+    ...accountEffects(bill, { sign: 1, flow: accountFlows.income }),
     ...settlementEffects(settlementSides.income, bill),
     ...invoiceEffects('income', bill, amountToInvoice(bill)),
   ],
@@ -164,11 +167,11 @@ export const expenditure = defineKind('expenditure', billFields('category.expend
   dataset: 'expenditure',
   copyOverrides: copyOverridesFor('payable'),
   ...commonOptions,
-  approvalCode: 2,
-  revocationCode: 44,
-  shareType: 2,
+  approvalCode: approvalCodes.expense,
+  revocationCode: revocationCodes.expense,
+  shareType: shareTypes.expense,
   module: 'expenditure_list',
-  moneyFlows: [2],
+  moneyFlows: [accountFlows.expense],
   deriveFields: (bill, book) => ({
     ...clearPseudoAccountCharge(bill),
     ...deriveSettlement(settlementSides.expenditure)(bill, book),
@@ -181,7 +184,7 @@ export const expenditure = defineKind('expenditure', billFields('category.expend
     ...contractPaymentEffects(bill, bill.money),
   ],
   effects: (bill) => [
-    ...accountEffects(bill, -1, 2),
+    ...accountEffects(bill, { sign: -1, flow: accountFlows.expense }),
     ...settlementEffects(settlementSides.expenditure, bill),
     ...claimPaidEffects(bill),
     ...taskCostEffects('expenditure', bill, bill.money),

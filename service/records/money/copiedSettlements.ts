@@ -1,4 +1,4 @@
-import { type CopyContext, balances } from '../../core'
+import { type CopyContext, balancesBy } from '../../core'
 import { debtFlows } from './debts'
 
 interface Bill {
@@ -17,25 +17,30 @@ interface Bill {
  * `money` and `bad_amount` together are never above the open amount of the copied debt.
  */
 export const copySettledDebts = (
-  { id: bill, settled_list }: Bill,
+  { id: billId, settled_list }: Bill,
   ledger: 'receivable' | 'payable',
   { source, target, earlierCopy }: CopyContext,
 ) =>
-  settled_list.flatMap(({ id: debt }) => {
-    const copy = earlierCopy(debt)
-    const [openThere] = copy ? balances(target, ledger, 'party', { item: copy }) : []
-    if (!openThere) return []
-    const [payee_id, { amount: open }] = openThere
-    const payments = source.query<{ flow: number; amount: number }>(
+  settled_list.flatMap(({ id: debtId }) => {
+    const copiedDebtId = earlierCopy(debtId)
+    const [copiedDebtBalance] = copiedDebtId
+      ? balancesBy(target, ledger, 'party', { item: copiedDebtId })
+      : []
+    if (!copiedDebtBalance) return []
+    const [payee_id, { amount: openAmount }] = copiedDebtBalance
+    const settlementsSinceCopy = source.query<{ flow: number; amount: number }>(
       `select flow, -yuan(sum(amount)) as amount from movements
        where book = @book and ledger = @ledger and item = @debt and record = @bill
          and id > (select min(id) from movements where record = @copy) group by flow`,
-      { ledger, debt, bill, copy: copy! },
+      { ledger, debt: debtId, bill: billId, copy: copiedDebtId! },
     )
-    const settledSince = (of: number) => payments.find(({ flow }) => flow === of)?.amount ?? 0
-    const limitTo = (left: number, amount: number) =>
-      left < 0 ? Math.min(0, Math.max(left, amount)) : Math.max(0, Math.min(left, amount))
-    const money = limitTo(open, settledSince(debtFlows.paid))
-    const bad_amount = limitTo(open - money, settledSince(debtFlows.writtenOff))
-    return money || bad_amount ? [{ id: debt, payee_id, money, bad_amount }] : []
+    const settledSinceCopy = (debtFlow: number) =>
+      settlementsSinceCopy.find(({ flow }) => flow === debtFlow)?.amount ?? 0
+    const money = limitTo(openAmount, settledSinceCopy(debtFlows.paid))
+    const bad_amount = limitTo(openAmount - money, settledSinceCopy(debtFlows.writtenOff))
+    return money || bad_amount ? [{ id: debtId, payee_id, money, bad_amount }] : []
   })
+
+/** Returns `amount`, but no more than `openAmount`, and 0 if it has the opposite sign. Both are below 0 for a credit. */
+const limitTo = (openAmount: number, amount: number) =>
+  openAmount < 0 ? Math.min(0, Math.max(openAmount, amount)) : Math.max(0, Math.min(openAmount, amount))

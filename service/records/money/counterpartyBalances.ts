@@ -1,7 +1,8 @@
 import { advanceOperations } from '../../../src/shared/advanceOperations'
 import type { ModuleKey } from '../../../src/shared/rights'
+import { auditStatuses } from '../../../src/shared/approvals'
 import type { Context } from '../../actions'
-import { type Book, type Effect, balance, balances, kinds, round } from '../../core'
+import { type Book, type Effect, balance, balancesBy, kinds, round } from '../../core'
 import { advanceTypes } from './advances'
 
 // Balances between the company and a counterparty. In these ledgers, `party` is the counterparty. `item` is the debt, the
@@ -12,8 +13,8 @@ interface BalanceLedger {
 }
 const receivable: BalanceLedger = { ledger: 'receivable' }
 const payable: BalanceLedger = { ledger: 'payable' }
-const received = (item: number): BalanceLedger => ({ ledger: 'prereceivable', item })
-const paid = (item: number): BalanceLedger => ({ ledger: 'prepayable', item })
+const advancesReceived = (item: number): BalanceLedger => ({ ledger: 'prereceivable', item })
+const advancesPaid = (item: number): BalanceLedger => ({ ledger: 'prepayable', item })
 
 /**
  * The ledgers behind each type of balance that pickers ask for. Of two ledgers, the smaller balance counts: so much can be
@@ -23,29 +24,29 @@ const ledgersByBalanceType: Record<string, BalanceLedger[]> = {
   receive_debt: [receivable],
   pay_debt: [payable],
 
-  pre_receive: [received(advanceTypes.goods)],
-  refund_pre_receive: [received(advanceTypes.goods)],
-  refund_pre_receive_consume: [received(advanceTypes.goods)],
-  borrow: [received(advanceTypes.loan)],
-  pay_loan: [received(advanceTypes.loan)],
-  pay_loan_consume: [received(advanceTypes.loan)],
-  receive_deposit: [received(advanceTypes.deposit)],
-  return_deposit: [received(advanceTypes.deposit)],
-  return_deposit_consume: [received(advanceTypes.deposit)],
+  pre_receive: [advancesReceived(advanceTypes.goods)],
+  refund_pre_receive: [advancesReceived(advanceTypes.goods)],
+  refund_pre_receive_consume: [advancesReceived(advanceTypes.goods)],
+  borrow: [advancesReceived(advanceTypes.loan)],
+  pay_loan: [advancesReceived(advanceTypes.loan)],
+  pay_loan_consume: [advancesReceived(advanceTypes.loan)],
+  receive_deposit: [advancesReceived(advanceTypes.deposit)],
+  return_deposit: [advancesReceived(advanceTypes.deposit)],
+  return_deposit_consume: [advancesReceived(advanceTypes.deposit)],
 
-  pre_pay: [paid(advanceTypes.goods)],
-  refund_pre_pay: [paid(advanceTypes.goods)],
-  refund_pre_pay_consume: [paid(advanceTypes.goods)],
-  lend: [paid(advanceTypes.loan)],
-  receive_loan: [paid(advanceTypes.loan)],
-  receive_loan_consume: [paid(advanceTypes.loan)],
-  pay_deposit: [paid(advanceTypes.deposit)],
-  retrieve_deposit: [paid(advanceTypes.deposit)],
-  retrieve_deposit_consume: [paid(advanceTypes.deposit)],
+  pre_pay: [advancesPaid(advanceTypes.goods)],
+  refund_pre_pay: [advancesPaid(advanceTypes.goods)],
+  refund_pre_pay_consume: [advancesPaid(advanceTypes.goods)],
+  lend: [advancesPaid(advanceTypes.loan)],
+  receive_loan: [advancesPaid(advanceTypes.loan)],
+  receive_loan_consume: [advancesPaid(advanceTypes.loan)],
+  pay_deposit: [advancesPaid(advanceTypes.deposit)],
+  retrieve_deposit: [advancesPaid(advanceTypes.deposit)],
+  retrieve_deposit_consume: [advancesPaid(advanceTypes.deposit)],
 
-  prereceivable_hg_receivable: [received(advanceTypes.goods), receivable],
-  prereceivable_hg_prepayable: [received(advanceTypes.goods), paid(advanceTypes.goods)],
-  prepayable_hg_payable: [paid(advanceTypes.goods), payable],
+  prereceivable_hg_receivable: [advancesReceived(advanceTypes.goods), receivable],
+  prereceivable_hg_prepayable: [advancesReceived(advanceTypes.goods), advancesPaid(advanceTypes.goods)],
+  prepayable_hg_payable: [advancesPaid(advanceTypes.goods), payable],
   receivable_hg_payable: [receivable, payable],
 
   income_invoice: [{ ledger: 'income_invoice' }],
@@ -116,8 +117,9 @@ export function createBalanceFilter(
   )
   const ledgers = findLedgers(balanceType)
   if (addsToBalance || !ledgers.length) return
-  const balancesByParty = ledgers.map(({ ledger, ...of }) => balances(book, ledger, 'party', of))
-  return (counterpartyId) => balancesByParty.every((sums) => (sums.get(counterpartyId)?.amount ?? 0) > 0)
+  const balancesOfLedgers = ledgers.map(({ ledger, ...filter }) => balancesBy(book, ledger, 'party', filter))
+  return (counterpartyId) =>
+    balancesOfLedgers.every((balancesByParty) => (balancesByParty.get(counterpartyId)?.amount ?? 0) > 0)
 }
 
 /**
@@ -131,29 +133,32 @@ export function pendingDeductions(
   counterpartyIds: number[],
 ): Map<number, number> {
   const ledgers = findLedgers(balanceType)
-  const { unrestricted } = book
-  // Only debts and bills that the user can see are in the balance.
+  if (!ledgers.length) return new Map()
+  const { withHiddenRecords } = book
   const isVisible = (id: number) =>
     !book.isRestricted || book.query('select 1 from records where id = @id', { id }).length > 0
-  const sums = new Map<number, number[]>()
+  /** For each counterparty, the deductions from each of the ledgers. */
+  const deductionsByParty = new Map<number, number[]>()
   const addDeductions = ({ ledger, item, party = 0, amount = 0, charge = 0 }: Effect) =>
     ledgers.forEach((balanceLedger, index) => {
       const deduction = charge - amount
-      if (deduction <= 0 || balanceLedger.ledger !== ledger || (balanceLedger.item ?? item) !== item) return
+      const isInLedger = balanceLedger.ledger === ledger && (balanceLedger.item ?? item) === item
+      if (deduction <= 0 || !isInLedger) return
+      // Without a type of advance, the item is a debt or a bill. Only those that the user can see are in the balance.
       if (balanceLedger.item === undefined && !isVisible(item ?? 0)) return
-      const sum = sums.get(party) ?? ledgers.map(() => 0)
-      sum[index]! += deduction
-      sums.set(party, sum)
+      const deductions = deductionsByParty.get(party) ?? ledgers.map(() => 0)
+      deductions[index]! += deduction
+      deductionsByParty.set(party, deductions)
     })
-  if (!ledgers.length) return new Map()
-  const pendingRecords = unrestricted.query<{ id: number; kind: string }>(
-    `select id, kind from records where book = @book and audit_status = 1 and deleted = 0
+  const pendingRecords = withHiddenRecords.query<{ id: number; kind: string }>(
+    `select id, kind from records where book = @book and audit_status = ${auditStatuses.pending} and deleted = 0
      and payee_id in (select value from json_each(@parties))`,
     { parties: JSON.stringify(counterpartyIds) },
   )
   for (const { id, kind } of pendingRecords) {
     const definition = kinds.get(kind)!
-    definition.effects(unrestricted.get(definition, id)).forEach(addDeductions)
+    definition.effects(withHiddenRecords.get(definition, id)).forEach(addDeductions)
   }
-  return new Map([...sums].map(([party, sum]) => [party, round(Math.max(...sum))]))
+  // With two ledgers, only the larger deduction counts. An offset deducts from both, and isn't counted twice.
+  return new Map([...deductionsByParty].map(([party, deductions]) => [party, round(Math.max(...deductions))]))
 }

@@ -25,13 +25,13 @@ export function offsetCredit(
   credit_id: number,
   { firstDebtId = 0, owner }: OffsetOptions = {},
 ) {
-  const { payee_id } = book.unrestricted.get(side.kind, credit_id)
+  const { payee_id } = book.withHiddenRecords.get(side.kind, credit_id)
   const fields = {
     cancellation_type: side.bad_type,
     credit_id,
     payee_id,
-    is_automatic: 1,
+    is_automatic: 1, // the amounts are calculated when the offset takes effect
     first_id: firstDebtId,
   }
-  return owner ? book.setSingleOwned(owner, creditOffset, fields)! : book.save(creditOffset, fields)
+  return owner ? book.replaceSingleOwned(owner, creditOffset, fields)! : book.save(creditOffset, fields)
 }

@@ -1,3 +1,5 @@
+import { debtSideCodes, debtRelationTypes } from '../../../src/shared/debts'
+import { approvalCodes } from '../../../src/shared/approvals'
 import {
   type Book,
   type BalanceRule,
@@ -27,8 +29,8 @@ import { taskCostEffects, taskBillCountEffects } from './taskBills'
 // Receivables and payables. Each debt is an item of its side's ledger, under its own id. Records that settle it post to the
 // same item.
 
-/** Flows in the ledgers of debts: paid or offset, and written off. */
-export const debtFlows = { paid: 1, writtenOff: 2 }
+/** Flows in the ledgers of debts: the debt itself, paid or offset, and written off. */
+export const debtFlows = { owed: 0, paid: 1, writtenOff: 2 }
 
 /** Reference to a debt that a record settles. It doesn't prevent the deletion of the debt, because the ledger does. */
 export const debtReference = idOf(['receivable', 'payable'], { isWeak: true })
@@ -39,7 +41,7 @@ const debtFields = (side: 'receivable' | 'payable') => ({
   /** Open amount. 0 until the debt is approved. */
   amount_balance: fromLedger(side, 'amount'),
   /** Amount that was written off, 0 or below. */
-  written_off: fromLedger(side, 'amount', debtFlows.writtenOff),
+  written_off: fromLedger(side, 'amount', { flow: debtFlows.writtenOff }),
   /** Amount that credit offsets have settled. For a credit, the amount that was used up, below 0. */
   set_off: fromLedger('setOff', 'amount'),
   date,
@@ -74,7 +76,7 @@ export const paidAmount = ({
  */
 export const rightsToSettleDebt = (debt: Debt, book: Book): Right[] =>
   ['owner_id', 'contract_id'].flatMap((by) =>
-    findLinked(book.unrestricted, debt, by).flatMap(({ kind, record }) =>
+    findLinked(book.withHiddenRecords, debt, by).flatMap(({ kind, record }) =>
       rightsToSettle(book.moduleOf(kind, record)),
     ),
   )
@@ -87,9 +89,17 @@ const defineDebt = (side: 'receivable' | 'payable', title: string, approvalCode:
     title,
     dataset: side,
     due: 'account_period',
-    // Only the open amount is copied, as a debt without links to other records.
+    // Only the open amount is copied, as a debt without links to other records. A settled debt isn't copied.
     copyOverrides: ({ amount_balance: amount }) =>
-      amount ? { amount, relation_id: 0, relation_type: 0, contract_id: 0, invoiced_amount: 0 } : undefined,
+      amount
+        ? {
+            amount,
+            relation_id: 0,
+            relation_type: debtRelationTypes.none,
+            contract_id: 0,
+            invoiced_amount: 0,
+          }
+        : undefined,
     module: `${side}_list`,
     alternativeViewRights: rightsToSettleDebt,
     required: {
@@ -106,16 +116,17 @@ const defineDebt = (side: 'receivable' | 'payable', title: string, approvalCode:
     ],
     effects: (debt) => {
       const { id: item, payee_id: party, amount } = debt
+      const amountToInvoice = debt.contract_id ? 0 : amount // a contract is invoiced itself
       return [
         { ledger: side, item, party, amount },
         ...taskCostEffects(side, debt, amount),
-        ...invoiceEffects(invoiceSides[side], debt, debt.contract_id ? 0 : amount),
+        ...invoiceEffects(invoiceSides[side], debt, amountToInvoice),
       ]
     },
   })
 
-export const receivable = defineDebt('receivable', '应收款', 16)
-export const payable = defineDebt('payable', '应付款', 17)
+export const receivable = defineDebt('receivable', '应收款', approvalCodes.receivable)
+export const payable = defineDebt('payable', '应付款', approvalCodes.payable)
 
 /**
  * Creates the rule that no more of a debt is settled than is open. Payments may exceed it if the company allows that, or did
@@ -124,24 +135,30 @@ export const payable = defineDebt('payable', '应付款', 17)
 function createBalanceRule(side: 'receivable' | 'payable', title: string): BalanceRule {
   const notOverSettledRule = notOverSettled(title)
   return (change) => {
-    const { now, before, book, item } = change
     const refusal = notOverSettledRule(change)
-    const isPayment = refusal && now.own === before.own && now.own > 0
-    return isPayment && (canOverpay(book, now.own) || wasOpenAmountAtMost(now.amount, book, side, item))
-      ? undefined
-      : refusal
+    if (!refusal) return
+    const { now, before, book, item: debtId } = change
+    // Otherwise it is a credit, or the debt itself was changed to less than was settled before.
+    const isPayment = now.originalAmount === before.originalAmount && now.originalAmount > 0
+    const canBeOverpaid =
+      isPayment &&
+      (canOverpay(book, now.originalAmount) || wasOpenAmountAtMost(now.amount, book, side, debtId))
+    return canBeOverpaid ? undefined : refusal
   }
 }
 /**
- * Returns whether the open amount of a debt was ever `amount` yuan or less, before its latest change. To check whether the
- * debt was overpaid, pass -0.01. `ledger` is 'receivable' or 'payable'.
+ * Returns whether the open amount of a debt was ever `amount` yuan or less, before its latest change. `ledger` is
+ * 'receivable' or 'payable'.
  */
-export const wasOpenAmountAtMost = (amount: number, book: Book, ledger: string, debtId: number) =>
+const wasOpenAmountAtMost = (amount: number, book: Book, ledger: string, debtId: number) =>
   book.query(
     `select 1 from movements where book = @book and ledger = @ledger and item = @item and yuan(balance) <= @left
        and id < (select max(id) from movements where book = @book and ledger = @ledger and item = @item)`,
     { ledger, item: debtId, left: amount },
   ).length > 0
+/** Returns whether the open amount of a debt was ever below 0, before its latest change. */
+export const wasEverOverpaid = (book: Book, ledger: string, debtId: number) =>
+  wasOpenAmountAtMost(-0.01, book, ledger, debtId)
 defineLedger('receivable', createBalanceRule('receivable', '应收款'))
 defineLedger('payable', createBalanceRule('payable', '应付款'))
 
@@ -154,7 +171,7 @@ export const debtSides = {
     idField: 'receivableId',
     /** Reply field with the total that was collected or paid, above lists of debts. */
     settledAmountField: 'receivalbed_amount',
-    bad_type: 1,
+    bad_type: debtSideCodes.receivable,
     billKind: 'income',
   },
   payable: {
@@ -163,7 +180,7 @@ export const debtSides = {
     module: 'payable_list',
     idField: 'payableId',
     settledAmountField: 'pabled_amount',
-    bad_type: 2,
+    bad_type: debtSideCodes.payable,
     billKind: 'expenditure',
   },
 } as const

@@ -1,3 +1,6 @@
+import { approvalCodes, revocationCodes } from '../../../src/shared/approvals'
+import { accountFlows } from '../../../src/shared/moneyFlows'
+import { investmentTypes } from '../../../src/shared/equity'
 import {
   customFieldValues,
   attachments,
@@ -51,7 +54,10 @@ const accountEffects = (
   flow: number,
 ): Effect[] => [{ ledger: 'account', item, amount, charge, flow }]
 
-export const investmentTitles: Record<number, string> = { 1: '股东投资', 2: '股东撤资' }
+export const investmentTitles: Record<number, string> = {
+  [investmentTypes.investment]: '股东投资',
+  [investmentTypes.withdrawal]: '股东撤资',
+}
 
 /** Capital that a shareholder has paid in or withdrawn. */
 export const investment = defineKind('investment', equityFields, {
@@ -60,10 +66,10 @@ export const investment = defineKind('investment', equityFields, {
   title: '股东投资',
   variantField: 'category_id',
   variantTitles: investmentTitles,
-  approvalCode: 1001,
-  revocationCode: 1043,
-  moneyFlows: [5],
-  effects: (bill) => accountEffects(bill, bill.money, 5),
+  approvalCode: approvalCodes.investment,
+  revocationCode: revocationCodes.investment,
+  moneyFlows: [accountFlows.investment],
+  effects: (bill) => accountEffects(bill, bill.money, accountFlows.investment),
 })
 
 /** A dividend: profit that was paid out to a shareholder. */
@@ -71,8 +77,8 @@ export const dividend = defineKind('dividend', equityFields, {
   ...commonOptions,
   searchFields: ['detail', 'sponsor_name'],
   title: '股东分红',
-  approvalCode: 1002,
-  revocationCode: 1044,
-  moneyFlows: [6],
-  effects: (bill) => accountEffects(bill, -bill.money, 6),
+  approvalCode: approvalCodes.dividend,
+  revocationCode: revocationCodes.dividend,
+  moneyFlows: [accountFlows.dividend],
+  effects: (bill) => accountEffects(bill, -bill.money, accountFlows.dividend),
 })

@@ -1,3 +1,5 @@
+import { approvalCodes } from '../../../src/shared/approvals'
+import { billRelationTypes } from '../../../src/shared/bills'
 import {
   type Effect,
   type StoredRecord,
@@ -45,7 +47,7 @@ export const reimbursement = defineKind(
     required: { money: '输入金额不能为0', date: '提交报销时间不能为空', employee_id: '请选择员工' },
     amount: 'money',
     searchFields: ['detail', 'employee_name', 'payee_name', 'category_name', 'voucher_no'],
-    approvalCode: 51,
+    approvalCode: approvalCodes.expenseClaim,
     immediateEffects: ({ id, money }) => [{ ledger: 'claimOpen', item: id, amount: money }],
     lockReason: ({ billed }) => (billed ? '该报销单已转为支出,请先删除关联的支出账单' : undefined),
     number: 'voucher_no',
@@ -64,7 +66,7 @@ interface ClaimPayment {
   money: number
 }
 const isClaimPayment = ({ relation_type, relation_id }: Omit<ClaimPayment, 'money'>) =>
-  relation_type === 2 && relation_id > 0
+  relation_type === billRelationTypes.expenseClaim && relation_id > 0
 
 /**
  * Builds the postings that an expense bill makes to its claim when it is entered. None if the bill isn't made from a claim.

@@ -6,17 +6,17 @@ import { type Book, type Effect, balance, int, notOverSettled, defineLedger, mon
 
 /** Ledgers of the amounts to be invoiced and of those that need no invoice. `item` is the bill, `party` the counterparty. */
 export const invoiceLedgers = {
-  income: { awaits: 'income_invoice', unneeded: 'income_invoice.unneeded' },
-  expenditure: { awaits: 'expenditure_invoice', unneeded: 'expenditure_invoice.unneeded' },
+  income: { uninvoicedLedger: 'income_invoice', unneededLedger: 'income_invoice.unneeded' },
+  expenditure: { uninvoicedLedger: 'expenditure_invoice', unneededLedger: 'expenditure_invoice.unneeded' },
 } as const
 export type InvoiceLedgerSide = keyof typeof invoiceLedgers
 
-for (const { awaits, unneeded } of Object.values(invoiceLedgers)) {
+for (const { uninvoicedLedger, unneededLedger } of Object.values(invoiceLedgers)) {
   defineLedger(
-    awaits,
+    uninvoicedLedger,
     notOverSettled('开票', (invoiced) => `该账单已开票${invoiced},请先删除相关发票`),
   )
-  defineLedger(unneeded)
+  defineLedger(unneededLedger)
 }
 
 export const invoiceFields = {
@@ -43,7 +43,7 @@ export const deriveInvoicedAmount =
     invoiced_amount:
       is_need_invoice === 1
         ? 0
-        : round(-balance(book, invoiceLedgers[side].awaits, { item, without: item }).amount),
+        : round(-balance(book, invoiceLedgers[side].uninvoicedLedger, { item, without: item }).amount),
   })
 
 /**
@@ -53,12 +53,14 @@ export const deriveInvoicedAmount =
 export function invoiceEffects(side: InvoiceLedgerSide, record: Invoiced, amount: number): Effect[] {
   const { id: item, payee_id: party, is_need_invoice, invoiced_amount } = record
   if (!party) return []
+  // A record that needs no invoice may have got one all the same. Only the invoiced part then counts as to be invoiced.
+  // The amount of a credit is below 0.
   const sign = Math.sign(amount)
-  const covered = sign * Math.max(0, Math.min(sign * amount, sign * invoiced_amount))
-  const needed = is_need_invoice === 1 ? amount : covered
-  const { awaits, unneeded } = invoiceLedgers[side]
+  const invoicedPart = sign * Math.max(0, Math.min(sign * amount, sign * invoiced_amount))
+  const amountToInvoice = is_need_invoice === 1 ? amount : invoicedPart
+  const { uninvoicedLedger, unneededLedger } = invoiceLedgers[side]
   return [
-    { ledger: awaits, item, party, amount: needed },
-    { ledger: unneeded, item, party, amount: round(amount - needed) },
+    { ledger: uninvoicedLedger, item, party, amount: amountToInvoice },
+    { ledger: unneededLedger, item, party, amount: round(amount - amountToInvoice) },
   ]
 }

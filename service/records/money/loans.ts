@@ -1,3 +1,7 @@
+import { approvalCodes, revocationCodes } from '../../../src/shared/approvals'
+import { accountFlows } from '../../../src/shared/moneyFlows'
+import { loanTypes, loanCategoryIds } from '../../../src/shared/loans'
+import { pseudoAccountIds } from '../../../src/shared/accounts'
 import {
   type Book,
   type Effect,
@@ -16,7 +20,7 @@ import {
   formatAmount,
 } from '../../core'
 import { type Bill, expenditure } from './bills'
-import { pettyCashAccountId } from './billSettlement'
+import { pettyCashAmount } from './billSettlement'
 
 // Company money that employees have: loans for themselves, and petty cash.
 
@@ -25,11 +29,11 @@ import { pettyCashAccountId } from './billSettlement'
  * money, -1 if less.
  */
 export const loanCategories: Record<number, { name: string; sign: 1 | -1 }> = {
-  1: { name: '借款', sign: 1 },
-  2: { name: '还款', sign: -1 },
-  3: { name: '取用备用金', sign: 1 },
-  4: { name: '报销备用金', sign: -1 },
-  5: { name: '归还备用金', sign: -1 },
+  [loanCategoryIds.loan]: { name: '借款', sign: 1 },
+  [loanCategoryIds.repayment]: { name: '还款', sign: -1 },
+  [loanCategoryIds.pettyCashTaken]: { name: '取用备用金', sign: 1 },
+  [loanCategoryIds.pettyCashSpent]: { name: '报销备用金', sign: -1 },
+  [loanCategoryIds.pettyCashReturned]: { name: '归还备用金', sign: -1 },
 }
 
 const shape = {
@@ -57,14 +61,17 @@ const commonOptions = {
   searchFields: ['remark', 'employee_name', 'sponsor_name'],
 } as const
 
-/** Builds the postings between the account and the employee's balance. */
+/**
+ * Builds the postings between the account and the employee's balance. A repayment lowers all that the employee owes. It
+ * belongs to no particular loan.
+ */
 const loanEffects =
-  (notOverdrawn: 'loan' | 'petty_cash', flow: number) =>
-  ({ category_id, money, paytype_id: item, employee_id: party }: Loan): Effect[] => {
+  (employeeLedger: 'loan' | 'petty_cash', flow: number) =>
+  ({ category_id, money, paytype_id: accountId, employee_id: party }: Loan): Effect[] => {
     const amount = loanCategories[category_id]!.sign * money
     return [
-      { ledger: 'account', item, amount: -amount, flow },
-      { ledger: notOverdrawn, party, amount },
+      { ledger: 'account', item: accountId, amount: -amount, flow },
+      { ledger: employeeLedger, party, amount },
     ]
   }
 /** Marks the fund request as used, as soon as a record is made from it. */
@@ -77,12 +84,12 @@ export const loan = defineKind('loan', shape, {
   title: '员工借款',
   dataset: 'loan',
   module: 'loan_list',
-  approvalCode: 2002,
-  revocationCode: 2044,
+  approvalCode: approvalCodes.loan,
+  revocationCode: revocationCodes.loan,
   canBeRestored: true,
-  moneyFlows: [7],
+  moneyFlows: [accountFlows.loan],
   immediateEffects: fundRequestEffects,
-  effects: loanEffects('loan', 7),
+  effects: loanEffects('loan', accountFlows.loan),
 })
 
 export const pettyCash = defineKind('pettyCash', shape, {
@@ -91,12 +98,12 @@ export const pettyCash = defineKind('pettyCash', shape, {
   title: '备用金',
   dataset: 'loan',
   module: 'petty_cash_list',
-  approvalCode: 2102,
-  revocationCode: 2144,
+  approvalCode: approvalCodes.pettyCash,
+  revocationCode: revocationCodes.pettyCash,
   canBeRestored: true,
-  moneyFlows: [8],
+  moneyFlows: [accountFlows.pettyCash],
   immediateEffects: fundRequestEffects,
-  effects: loanEffects('petty_cash', 8),
+  effects: loanEffects('petty_cash', accountFlows.pettyCash),
 })
 
 /**
@@ -110,8 +117,8 @@ export const pettyCashUse = defineKind('pettyCashUse', shape, {
   module: 'petty_cash_list',
   isStaffRecord: true,
   deriveFields({ owner_id }, book) {
-    const bill = owner_id ? book.find(expenditure, owner_id, true) : undefined
-    return bill ? { money: bill.petty_cash_list[0]?.money ?? 0 } : {}
+    const bill = owner_id ? book.find(expenditure, owner_id, { includeDeleted: true }) : undefined
+    return bill ? { money: pettyCashAmount(bill) } : {}
   },
 })
 
@@ -120,12 +127,19 @@ export const pettyCashUse = defineKind('pettyCashUse', shape, {
  * entry if the bill uses no petty cash.
  * - `employee_id`: the employee with the petty cash. For a bill that pays an expense claim, pass the employee of the claim.
  */
-export function syncPettyCashUse(book: Book, bill: Bill, employee_id = bill.employee_id): void {
-  const { petty_cash_list, date, sponsor_id, detail: remark } = bill
-  const use = { category_id: 4, employee_id, money: petty_cash_list[0]?.money ?? 0, date, sponsor_id, remark }
+export function recordPettyCashUse(book: Book, bill: Bill, employee_id = bill.employee_id): void {
+  const { date, sponsor_id, detail: remark } = bill
+  const use = {
+    category_id: loanCategoryIds.pettyCashSpent,
+    employee_id,
+    money: pettyCashAmount(bill),
+    date,
+    sponsor_id,
+    remark,
+  }
   // The entry exists even with the amount 0: there may be more petty cash when the bill is approved.
-  const uses = bill.is_petty_cash_offset === 1 || bill.paytype_id === pettyCashAccountId
-  book.setSingleOwned(bill, pettyCashUse, uses ? use : undefined)
+  const usesPettyCash = bill.is_petty_cash_offset === 1 || bill.paytype_id === pseudoAccountIds.pettyCash
+  book.replaceSingleOwned(bill, pettyCashUse, usesPettyCash ? use : undefined)
 }
 
 const notOverdrawn = (what: string) =>
@@ -152,13 +166,13 @@ export const fundApply = defineKind(
   {
     title: '资金申请',
     dataset: 'loan',
-    variantTitles: { 1: '借款申请', 2: '备用金申请' },
+    variantTitles: { [loanTypes.loan]: '借款申请', [loanTypes.pettyCash]: '备用金申请' },
     type: 'fund_type',
     variantField: 'fund_type',
     isStaffRecord: true,
     amount: 'money',
     searchFields: ['employee_name', 'detail'],
-    approvalCode: 2302,
+    approvalCode: approvalCodes.fundRequest,
     lockReason: ({ transferred }) => (transferred ? '该申请已转为借款或备用金,不能删除' : undefined),
   },
 )

@@ -24,13 +24,13 @@ const sharedFields = [
  * - Does nothing if `bill` isn't the first bill of an offset.
  * - Refuses if the amount or the counterparty of `bill` was changed.
  */
-export function syncOffsetBill(book: Book, { kind }: BillSide, bill: Bill): void {
-  const other = kind === income ? expenditure : income
-  const [pair] = bill.owner_id ? [] : book.getOwned(bill, other)
-  if (!pair || pair.is_recyclebin) return
-  if (pair.money !== bill.money || pair.payee_id !== bill.payee_id)
+export function updateSecondOffsetBill(book: Book, { kind }: BillSide, bill: Bill): void {
+  const otherKind = kind === income ? expenditure : income
+  const [secondBill] = bill.owner_id ? [] : book.getOwned(bill, otherKind)
+  if (!secondBill || secondBill.is_recyclebin) return
+  if (secondBill.money !== bill.money || secondBill.payee_id !== bill.payee_id)
     refuse('对冲账单不能修改金额和来往单位,请删除后重新对冲')
-  book.setSingleOwned(bill, other, Object.fromEntries(sharedFields.map((name) => [name, bill[name]])))
+  book.replaceSingleOwned(bill, otherKind, Object.fromEntries(sharedFields.map((name) => [name, bill[name]])))
 }
 
 /**
@@ -43,14 +43,18 @@ export function syncOffsetBill(book: Book, { kind }: BillSide, bill: Bill): void
  */
 export function linkedRecordIds(context: Context, side: BillSide, { id, owner_id, settled_list }: Bill) {
   const { book, hasRight } = context
-  const { module } = debtSides[getSettlementSide(side.kind).ledger]
-  const pair = (kind: BillSide['kind']) => {
-    const other = owner_id ? book.find(kind, owner_id, true) : book.getOwned({ id }, kind)[0]
-    return other && canOpen(context, kind, other) ? other.id : 0
+  const { module: debtModule } = debtSides[getSettlementSide(side.kind).ledger]
+  const hasWriteOff = settled_list.some(({ bad_amount }) => bad_amount)
+  const otherBillId = (kind: BillSide['kind']) => {
+    // One bill of an offset owns the other.
+    const otherBill = owner_id
+      ? book.find(kind, owner_id, { includeDeleted: true })
+      : book.getOwned({ id }, kind)[0]
+    return otherBill && canOpen(context, kind, otherBill) ? otherBill.id : 0
   }
   return {
-    income_id: pair(income),
-    expenditure_id: pair(expenditure),
-    bad_id: hasRight(`${module}.view`) && settled_list.some(({ bad_amount }) => bad_amount) ? id : 0,
+    income_id: otherBillId(income),
+    expenditure_id: otherBillId(expenditure),
+    bad_id: hasWriteOff && hasRight(`${debtModule}.view`) ? id : 0,
   }
 }

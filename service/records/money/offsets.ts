@@ -1,3 +1,4 @@
+import { debtSideCodes } from '../../../src/shared/debts'
 import {
   type Effect,
   type StoredRecord,
@@ -25,7 +26,7 @@ defineLedger('setOff')
 
 /** Returns the side for its code in requests and records: payables for 2, else receivables. */
 export const debtSideByCode = (code: number | string | undefined): DebtSide =>
-  Number(code) === 2 ? debtSides.payable : debtSides.receivable
+  Number(code) === debtSideCodes.payable ? debtSides.payable : debtSides.receivable
 
 /** A write-off: parts of one or more debts that will never be paid. */
 export const accountBad = defineKind(
@@ -89,20 +90,22 @@ export const creditOffset = defineKind(
     deriveFields(offset, book) {
       const { id, cancellation_type, credit_id, payee_id, is_automatic, first_id, settled_list } = offset
       const { ledger, kind } = debtSideByCode(cancellation_type)
-      const credit = -balance(book, ledger, { item: credit_id, without: id }).amount
-      const open = findOpenDebts(book, ledger, payee_id, id)
+      // The balance of a credit is below 0. What is left of it without this offset can be used.
+      const availableCredit = -balance(book, ledger, { item: credit_id, without: id }).amount
+      const openDebts = findOpenDebts(book, ledger, payee_id, id)
       if (is_automatic) {
         const isFirst = (debt: { id: number }) => debt.id === first_id
-        const orderedDebts = [...open.filter(isFirst), ...open.filter((debt) => !isFirst(debt))]
-        return { settled_list: allocateToDebts(orderedDebts, Math.max(credit, 0)) }
+        const orderedDebts = [...openDebts.filter(isFirst), ...openDebts.filter((debt) => !isFirst(debt))]
+        return { settled_list: allocateToDebts(orderedDebts, Math.max(availableCredit, 0)) }
       }
-      const sum = sumSettledDebts(settled_list)
-      if (sum > credit) refuse(`对冲金额不能大于可对冲总额${formatAmount(Math.max(credit, 0))}`)
-      requireWithinOpenAmounts(book, kind.title, open, settled_list)
-      return {}
+      if (sumSettledDebts(settled_list) > availableCredit)
+        refuse(`对冲金额不能大于可对冲总额${formatAmount(Math.max(availableCredit, 0))}`)
+      requireWithinOpenAmounts(book, kind.title, openDebts, settled_list)
+      return {} // keeps the amounts that the user has entered
     },
     effects({ cancellation_type, credit_id, payee_id: party, settled_list }): Effect[] {
       const { ledger } = debtSideByCode(cancellation_type)
+      // The debts decrease, and the credit increases towards 0 by the same sum.
       const creditRow = { id: credit_id, money: -sumSettledDebts(settled_list) }
       return [...settled_list, creditRow].flatMap(({ id: item, money }) => [
         { ledger, item, party, amount: -money, flow: debtFlows.paid },

@@ -1,4 +1,5 @@
 import { allocateInOrder } from '../../../src/shared/allocateInOrder'
+import { dateSortFields, sortDirections } from '../../../src/shared/settings'
 import { type Book, idOf, refuse, round, formatAmount } from '../../core'
 
 // Open debts between the company and a counterparty, and checks of the amounts to be settled.
@@ -27,8 +28,9 @@ export function findOpenDebts(
   ignoredRecordId = 0,
 ): OpenDebt[] {
   const { settings } = book
-  const direction = settings.receivable_payable_cancellation_sort_type === 2 ? 'desc' : 'asc'
-  const byDate = settings.receivable_payable_cancellation_sort_field === 2
+  const direction =
+    settings.receivable_payable_cancellation_sort_type === sortDirections.descending ? 'desc' : 'asc'
+  const byDate = settings.receivable_payable_cancellation_sort_field === dateSortFields.date
   const order = `${byDate ? 'date' : 'add_time'} ${direction}, item ${direction}`
   return book.query<OpenDebt>(
     `select item as id, yuan(open) as open from
@@ -73,15 +75,15 @@ export function requireWithinOpenAmounts(
   settled: SettledDebt[],
   { isPayment = false, wasOverpaid = false } = {},
 ): void {
-  const open = new Map(openDebts.map(({ id, open }) => [id, open]))
+  const openAmountsById = new Map(openDebts.map(({ id, open }) => [id, open]))
   for (const { id, money, bad_amount = 0 } of settled) {
     if (money < 0 || bad_amount < 0) refuse('填写金额不能小于0')
-    const available = Math.max(open.get(id) ?? 0, 0)
-    const amount = round(money + bad_amount)
-    const isOverpaid = isPayment && !bad_amount && canOverpay(book, available, wasOverpaid)
-    if (amount > available && !isOverpaid)
+    const openAmount = Math.max(openAmountsById.get(id) ?? 0, 0)
+    const settledAmount = round(money + bad_amount)
+    const canExceed = isPayment && !bad_amount && canOverpay(book, openAmount, wasOverpaid)
+    if (settledAmount > openAmount && !canExceed)
       refuse(
-        `${describeDebt(book, id)}${debtTitle}余额为${formatAmount(available)},不能核销${formatAmount(amount)}`,
+        `${describeDebt(book, id)}${debtTitle}余额为${formatAmount(openAmount)},不能核销${formatAmount(settledAmount)}`,
       )
   }
 }
@@ -104,16 +106,16 @@ const { parse: parseId } = idOf([])
  * amounts.
  */
 export function parseSettledDebts(ids = '', amounts = ''): SettledDebt[] {
-  const sums = new Map<number, number>()
+  const amountsById = new Map<number, number>()
   const amountTexts = amounts.split(',')
   for (const [index, text] of ids.split(',').entries()) {
     const id = parseId(text, 'id')
     const money = Number(amountTexts[index] || 0)
     if (!Number.isFinite(money)) refuse('核销金额不是有效的数字')
     if (money < 0) refuse('填写金额不能小于0')
-    if (money) sums.set(id, round((sums.get(id) ?? 0) + money))
+    if (money) amountsById.set(id, round((amountsById.get(id) ?? 0) + money))
   }
-  return [...sums].map(([id, money]) => ({ id, money }))
+  return [...amountsById].map(([id, money]) => ({ id, money }))
 }
 
 export const sumSettledDebts = (debts: SettledDebt[]) =>

@@ -1,14 +1,17 @@
+import { auditStatuses } from '../../../src/shared/approvals'
 import { type Book, jsonPath, toSearchTerm } from '../../core'
 import { income } from './bills'
 import { debtFlows } from './debts'
 import {
   type ProfitFigure,
+  type ProfitTerm,
   type CategorizedKind,
   type ProfitBasis,
   categorizedKinds,
   settlingBillKinds,
   profitSigns,
   profitTerms,
+  profitBases,
 } from './profitTerms'
 
 // Adds up the terms in `profitTerms.ts`, by project, department, category or account.
@@ -57,14 +60,14 @@ const toDebt: SettlementShift = {
  * If the 100 belonged to no project, the shop would get 130, and the figures without a project would be 100 lower.
  */
 const shiftsByBasis: Record<ProfitBasis, SettlementShift[]> = {
-  1: [
+  [profitBases.deal]: [
     {
       amount: 'e.amount',
       place: (column) => `iif(debt.${column} > 0 or r.${column} = 0, r.${column}, 0)`,
     },
   ],
-  2: [fromBill, toDebt],
-  3: [fromBill, toDebt],
+  [profitBases.payment]: [fromBill, toDebt],
+  [profitBases.cash]: [fromBill, toDebt],
 }
 
 /** A join that finds the settlements `e`, each with its bill `r` and its `debt`. */
@@ -115,7 +118,7 @@ const shareUpTo = (
 const partShare = `iif(part.value is null, e.amount, ${shareUpTo('<=')} - ${shareUpTo('<')})`
 
 interface FigureQuery {
-  /** Query with the columns `id`, `kind`, `date`, `figure`, `amount`, `of` (id of the group) and `settled`. */
+  /** Query with the columns `id`, `kind`, `date`, `figure`, `amount`, `groupKey` (id of the group) and `settled`. */
   rows: string
   /** The same query for records with a group only, if it covers all records of a kind. */
   rowsWithGroup?: string
@@ -129,9 +132,44 @@ function buildFigureQueries(criteria: ProfitCriteria, grouping: FigureGrouping):
   const { basis, includesOtherStockMovements, figures, categories = {}, project } = criteria
   const isRequested = ({ figure }: { figure: ProfitFigure }) => !figures || figures.includes(figure)
   const hasAllCategories = !categories.income && !categories.expenditure
+  const recordSql = createRecordSql(criteria, grouping)
 
+  const termQueries = profitTerms
+    .filter(isRequested)
+    .filter(
+      (term) =>
+        term.bases.includes(basis) &&
+        (includesOtherStockMovements || !term.isOtherStockMovement) &&
+        (hasAllCategories || !term.hasNoCategory),
+    )
+    .map((term) => buildTermQuery(term, grouping, recordSql))
+
+  // Unless debts count on the day of the deal, settlements only move amounts from one project or department to another.
+  const countsSettlements =
+    basis === profitBases.deal || isFieldOfWholeBill(grouping) || project !== undefined
+  const shifts = countsSettlements ? shiftsByBasis[basis] : []
+  const settlementQueries = settlingBillKinds.filter(isRequested).flatMap((bills) =>
+    shifts.flatMap((shift) =>
+      joinsFor(project, shift).map((join) => ({
+        rows: buildSettlementQuery(bills, { shift, join, basis, grouping }, recordSql),
+      })),
+    ),
+  )
+  return [...termQueries, ...settlementQueries]
+}
+
+/** A part of a split bill has its own account and category, but the project and department of the bill. */
+const isFieldOfWholeBill = (grouping: FigureGrouping) =>
+  grouping === 'project_id' || grouping === 'department_id'
+
+/**
+ * Creates functions that build SQL for the records `r` of a kind. If the parts of split bills count separately, each part is
+ * a row of its own, with the values in `part`.
+ */
+function createRecordSql(criteria: ProfitCriteria, grouping: FigureGrouping) {
+  const { categories = {}, project } = criteria
   // The parts of split bills are read only if they count separately.
-  const countsParts = grouping === 'category_id' || grouping === 'paytype_id' || !hasAllCategories
+  const countsParts = !isFieldOfWholeBill(grouping) || !!categories.income || !!categories.expenditure
   const hasParts = (kind: string) => countsParts && settlingBillKinds.some((bills) => bills.kind === kind)
   const joinParts = (kind: string) =>
     hasParts(kind)
@@ -144,79 +182,80 @@ function buildFigureQueries(criteria: ProfitCriteria, grouping: FigureGrouping):
     ...(from ? [`${day} >= ${bounds[0]}`] : []),
     ...(to ? [`${day} <= ${bounds[1]} || '~'`] : []),
   ]
-  const conditions = (kind: string, day: string, place: string, entered = 'r.add_time') =>
+  /** The criteria of the report. The arguments are SQL for the date, the project and the time of entry of a row. */
+  const conditions = (kind: string, day: string, projectId: string, entered = 'r.add_time') =>
     [
       ...(criteria.keyword?.trim() ? ['instr(r.words, @keyword) > 0'] : []),
       ...dateConditions(day, criteria.start_time, criteria.end_time),
       ...dateConditions(entered, criteria.start_time1, criteria.end_time1, ['@from1', '@to1']),
       ...(Number(criteria.payee_id) > 0 ? ['r.payee_id = @payee and r.payee_id > 0'] : []),
-      ...(project === undefined ? [] : [project ? `${place} = @project and ${place} > 0` : `${place} > 0`]),
+      ...(project === undefined
+        ? []
+        : [project ? `${projectId} = @project and ${projectId} > 0` : `${projectId} > 0`]),
       ...(categories[kind as CategorizedKind]
         ? [`${columnOrPart(kind, 'category_id')} in (select value from json_each(@${kind}))`]
         : []),
     ].join(' and ') || 'true'
-
-  const groupsWholeBills = grouping === 'project_id' || grouping === 'department_id'
-  const termQueries = profitTerms
-    .filter(isRequested)
-    .filter(
-      (term) =>
-        term.bases.includes(basis) &&
-        (includesOtherStockMovements || !term.isOtherStockMovement) &&
-        (hasAllCategories || !term.hasNoCategory),
-    )
-    .map(({ figure, kind, amount, condition, countsWriteOffs, usesEmployeeDepartment }) => {
-      const partColumns: Record<string, string> = {
-        'r.amount': columnOrPart(kind, 'amount', 'money'),
-        'r.charge_amount': columnOrPart(kind, 'charge_amount'),
-      }
-      const employeeDepartment = '(select department_id from main.records where id = r.employee_id)'
-      // A part of a split bill has its own account and category, but the project and department of the bill.
-      const group =
-        usesEmployeeDepartment && grouping === 'department_id'
-          ? employeeDepartment
-          : groupsWholeBills
-            ? `r.${grouping}`
-            : columnOrPart(kind, grouping)
-      const day = countsWriteOffs ? 'e.date' : 'r.date'
-      const entered = countsWriteOffs
-        ? '(select add_time from main.records where id = e.record)'
-        : 'r.add_time'
-      const joinWriteOffs = `cross join effects e on e.book = r.book and e.ledger = '${kind}' and e.item = r.id
-        and e.flow = ${debtFlows.writtenOff}`
-      const selectRows = (
-        where: string,
-        noIndex = '',
-      ) => `select r.id, r.kind, ${day} as date, '${figure}' as figure, ${partColumns[amount] ?? amount} as amount,
-          coalesce(${group}, 0) as of, 0 as settled from records r ${countsWriteOffs ? joinWriteOffs : joinParts(kind)}
-        where ${noIndex}r.book = @book and ${noIndex}r.kind = '${kind}' and r.deleted = 0 and r.audit_status = 3
-          and ${conditions(kind, day, 'r.project_id', entered)} and ${where}`
-      const rows = selectRows(condition ?? 'true')
-      if (condition) return { rows }
-      // SQLite finds the records of projects by an index of their own.
-      const rowsWithGroup =
-        grouping === 'project_id'
-          ? selectRows('r.project_id > 0', '+')
-          : `select * from (${rows}) where of <> 0`
-      return { rows, rowsWithGroup }
-    })
-
-  // On bases 2 and 3, settlements only move amounts from one project or department to another.
-  const shifts = basis === 1 || groupsWholeBills || project !== undefined ? shiftsByBasis[basis] : []
-  const settlementQueries = settlingBillKinds.filter(isRequested).flatMap(({ figure, kind, ledger }) =>
-    shifts.flatMap((shift) =>
-      joinsFor(project, shift).map(({ from, condition, noIndex }) => ({
-        rows: `select r.id, r.kind, e.date, '${figure}' as figure,
-            yuan(${hasParts(kind) ? shift.amount.replace('e.amount', partShare) : shift.amount}) as amount,
-            coalesce(${groupsWholeBills ? shift.place(grouping) : columnOrPart(kind, grouping)}, 0) as of, 1 as settled
-          from ${from} ${joinParts(kind)}
-          where ${condition} and ${noIndex}e.book = @book and ${noIndex}e.ledger = '${ledger}' and e.flow = ${debtFlows.paid}
-            ${basis === 2 ? '' : `and r.kind = '${kind}'`} and ${conditions(kind, 'e.date', shift.place('project_id'))}`,
-      })),
-    ),
-  )
-  return [...termQueries, ...settlementQueries]
+  return { hasParts, joinParts, columnOrPart, conditions }
 }
+type RecordSql = ReturnType<typeof createRecordSql>
+
+/** Builds the query for the records of one profit term. Write-offs have the date and the time of entry of the write-off. */
+function buildTermQuery(
+  { figure, kind, amount, condition, countsWriteOffs, usesEmployeeDepartment }: ProfitTerm,
+  grouping: FigureGrouping,
+  { joinParts, columnOrPart, conditions }: RecordSql,
+): FigureQuery {
+  const partColumns: Record<string, string> = {
+    'r.amount': columnOrPart(kind, 'amount', 'money'),
+    'r.charge_amount': columnOrPart(kind, 'charge_amount'),
+  }
+  const groupColumn = isFieldOfWholeBill(grouping) ? `r.${grouping}` : columnOrPart(kind, grouping)
+  const groupId =
+    usesEmployeeDepartment && grouping === 'department_id'
+      ? '(select department_id from main.records where id = r.employee_id)'
+      : groupColumn
+  const day = countsWriteOffs ? 'e.date' : 'r.date'
+  const entered = countsWriteOffs ? '(select add_time from main.records where id = e.record)' : 'r.add_time'
+  const joinWriteOffs = `cross join effects e on e.book = r.book and e.ledger = '${kind}' and e.item = r.id
+        and e.flow = ${debtFlows.writtenOff}`
+  const selectRows = (
+    where: string,
+    noIndex = '',
+  ) => `select r.id, r.kind, ${day} as date, '${figure}' as figure, ${partColumns[amount] ?? amount} as amount,
+          coalesce(${groupId}, 0) as groupKey, 0 as settled from records r ${countsWriteOffs ? joinWriteOffs : joinParts(kind)}
+        where ${noIndex}r.book = @book and ${noIndex}r.kind = '${kind}' and r.deleted = 0 and r.audit_status = ${auditStatuses.approved}
+          and ${conditions(kind, day, 'r.project_id', entered)} and ${where}`
+  const rows = selectRows(condition ?? 'true')
+  if (condition) return { rows }
+  // SQLite finds the records of projects by an index of their own.
+  const rowsWithGroup =
+    grouping === 'project_id'
+      ? selectRows('r.project_id > 0', '+')
+      : `select * from (${rows}) where groupKey <> 0`
+  return { rows, rowsWithGroup }
+}
+
+/** Builds the query for the debts that bills of one kind have settled. */
+function buildSettlementQuery(
+  { figure, kind, ledger }: (typeof settlingBillKinds)[number],
+  {
+    shift,
+    join,
+    basis,
+    grouping,
+  }: { shift: SettlementShift; join: SettlementJoin; basis: ProfitBasis; grouping: FigureGrouping },
+  { hasParts, joinParts, columnOrPart, conditions }: RecordSql,
+): string {
+  const amount = hasParts(kind) ? shift.amount.replace('e.amount', partShare) : shift.amount
+  const groupId = isFieldOfWholeBill(grouping) ? shift.place(grouping) : columnOrPart(kind, grouping)
+  return `select r.id, r.kind, e.date, '${figure}' as figure, yuan(${amount}) as amount,
+            coalesce(${groupId}, 0) as groupKey, 1 as settled
+          from ${join.from} ${joinParts(kind)}
+          where ${join.condition} and ${join.noIndex}e.book = @book and ${join.noIndex}e.ledger = '${ledger}' and e.flow = ${debtFlows.paid}
+            ${basis === profitBases.payment ? '' : `and r.kind = '${kind}'`} and ${conditions(kind, 'e.date', shift.place('project_id'))}`
+}
+
 const queryParameters = (criteria: ProfitCriteria) => ({
   project: criteria.project ?? 0,
   payee: Number(criteria.payee_id) || 0,
@@ -231,7 +270,7 @@ const queryParameters = (criteria: ProfitCriteria) => ({
 })
 
 export interface FigureSum {
-  of: number
+  groupKey: number
   figure: ProfitFigure
   amount: number
   /** The part of `amount` that comes from settled debts. */
@@ -242,9 +281,9 @@ export interface FigureSum {
  * sorting them for `group by` is slow.
  */
 const sumQuery = ({ rows, rowsWithGroup }: FigureQuery) =>
-  `select of, figure, total(amount) as amount, settled from (${rowsWithGroup ?? rows}) group by of` +
+  `select groupKey, figure, total(amount) as amount, settled from (${rowsWithGroup ?? rows}) group by groupKey` +
   (rowsWithGroup
-    ? ` union all select 0, figure, total(amount), settled from (${rows}) where of = 0 having count(*)`
+    ? ` union all select 0, figure, total(amount), settled from (${rows}) where groupKey = 0 having count(*)`
     : '')
 
 /**
@@ -252,17 +291,17 @@ const sumQuery = ({ rows, rowsWithGroup }: FigureQuery) =>
  * `grouping` is the field by which records are grouped, such as 'project_id' or 'category_id'.
  *
  * A row contains:
- * - `of`: the id of the group. 0 for records without a group.
+ * - `groupKey`: the id of the group. 0 for records without a group.
  * - `figure`: the name of the figure, such as 'total_income'.
  * - `amount`: the sum of the figure, in yuan. It includes `settled`.
  * - `settled`: the part of `amount` that comes from settled debts.
- *   - `criteria.basis` 1: a negative number or 0. What bills have settled is deducted, because the debts count themselves.
- *   - `criteria.basis` 2 or 3: what settlements have moved from other groups to this one. Negative if moved away from it.
+ *   - `criteria.basis` `deal`: a negative number or 0. What bills have settled is deducted, because the debts count themselves.
+ *   - otherwise: what settlements have moved from other groups to this one. Negative if moved away from it.
  */
 export const sumFigures = (book: Book, criteria: ProfitCriteria, grouping: FigureGrouping) =>
   book.query<FigureSum>(
-    `select of, figure, total(amount) as amount, total(amount) filter (where settled) as settled
-     from (${buildFigureQueries(criteria, grouping).map(sumQuery).join(' union all ')}) group by of, figure`,
+    `select groupKey, figure, total(amount) as amount, total(amount) filter (where settled) as settled
+     from (${buildFigureQueries(criteria, grouping).map(sumQuery).join(' union all ')}) group by groupKey, figure`,
     queryParameters(criteria),
   )
 
@@ -280,8 +319,8 @@ export function calculateFiguresByGroup(
   grouping: FigureGrouping,
 ): Map<number, ProfitFigures> {
   const figuresById = new Map<number, ProfitFigures>()
-  for (const { of, figure, amount } of sumFigures(book, criteria, grouping))
-    figuresById.set(of, { ...(figuresById.get(of) ?? noFigures), [figure]: amount })
+  for (const { groupKey, figure, amount } of sumFigures(book, criteria, grouping))
+    figuresById.set(groupKey, { ...(figuresById.get(groupKey) ?? noFigures), [figure]: amount })
   return figuresById
 }
 
@@ -307,20 +346,23 @@ export const calculateProfit = (figures: ProfitFigures) =>
 
 /**
  * Lists the records that are included in the profit figures of a project, newest first. If `projectId` is 0, lists the
- * records of all projects. `kinds` are the kinds of record to list, such as 'income'. `count` in each row is the number of
- * records on all pages.
+ * records of all projects. `kinds` are the kinds of record to list, such as 'income'. Without `pageSize`, all records are
+ * listed. `count` in each row is the number of records on all pages.
  */
 export function listRecordsInFigures(
   book: Book,
   criteria: ProfitCriteria,
-  projectId: number,
-  kinds: string[],
-  pageSize: number,
-  offset: number,
+  {
+    projectId,
+    kinds,
+    pageSize = -1, // no limit in SQLite
+    offset = 0,
+  }: { projectId: number; kinds: string[]; pageSize?: number; offset?: number },
 ) {
   const rows = buildFigureQueries({ ...criteria, project: projectId }, 'project_id').map(
     (query) => query.rows,
   )
+  // Records whose amounts add up to 0 are left out.
   return book.query<{ id: number; kind: string; date: string; amount: number; name: string; count: number }>(
     `select counted.id, counted.kind, counted.date, counted.amount, count(*) over () as count,
        coalesce(nullif(fields ->> 'payee_name', ''), fields ->> 'employee_name', '') as name

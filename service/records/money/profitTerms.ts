@@ -1,3 +1,5 @@
+import { projectFigureBases } from '../../../src/shared/profit'
+import { payStatuses, wageLineStatuses } from '../../../src/shared/wages'
 import type { Kind } from '../../core'
 import { ledgerFieldSql } from '../../core/ledgerFields'
 import { reimbursement } from './expenseClaims'
@@ -7,15 +9,17 @@ import { payable, receivable } from './debts'
 // budgets are sums over this table: see `profitFigures.ts`.
 
 /**
- * Decides when money counts, so that no amount counts twice. 1: on the day of the deal. Debts count in full, the bills that
- * settle them don't. 2: on the day of payment. These bills count, and only the open amount of debts. 3: only money that was
- * paid counts.
+ * Decides when money counts, so that no amount counts twice.
+ * - `deal`: on the day of the deal. Debts count in full, the bills that settle them don't.
+ * - `payment`: on the day of payment. The bills count, and of debts only the open amount.
+ * - `cash`: only money that was paid counts.
  */
-export type ProfitBasis = 1 | 2 | 3
-const byDeal: ProfitBasis[] = [1]
-const byPayment: ProfitBasis[] = [2]
-const dealOrPayment: ProfitBasis[] = [1, 2]
-const anyBasis: ProfitBasis[] = [1, 2, 3]
+export const profitBases = { ...projectFigureBases, cash: 3 } as const
+export type ProfitBasis = (typeof profitBases)[keyof typeof profitBases]
+const byDeal: ProfitBasis[] = [profitBases.deal]
+const byPayment: ProfitBasis[] = [profitBases.payment]
+const dealOrPayment: ProfitBasis[] = [profitBases.deal, profitBases.payment]
+const anyBasis: ProfitBasis[] = [profitBases.deal, profitBases.payment, profitBases.cash]
 
 /** The figures of the profit formula: 1 adds to the profit, -1 reduces it. */
 export const profitSigns = {
@@ -68,7 +72,7 @@ const chargeTerm = {
 const wageTerm = {
   bases: dealOrPayment,
   amount: 'r.amount',
-  condition: 'r.status = 2',
+  condition: `r.status = ${wageLineStatuses.notOnPayroll}`,
   usesEmployeeDepartment: true,
 } as const
 const writeOffTerm = (debt: typeof receivable) =>
@@ -142,7 +146,12 @@ export const profitTerms: ProfitTerm[] = [
   },
   { ...wageTerm, figure: 'total_payroll_peicework', kind: 'piecework' },
   { ...wageTerm, figure: 'total_payroll_timework', kind: 'timework' },
-  { ...wageTerm, figure: 'total_commission', kind: 'commission', condition: 'r.status = 1' },
+  {
+    ...wageTerm,
+    figure: 'total_commission',
+    kind: 'commission',
+    condition: `r.status = ${payStatuses.unpaid}`,
+  },
 ]
 
 /** The kinds of record with categories, by which reports can be filtered. */

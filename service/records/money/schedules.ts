@@ -64,9 +64,9 @@ export const timing = defineKind(
   { title: '定时任务', dataset: 'timing', module: 'timing_list', type: 'timing_type' },
 )
 
-/** `status` of an occurrence. One that couldn't be booked (`refused`) is tried again. */
-export const occurrenceStatus = { waiting: 1, booked: 2, refused: 3 }
-export const notBookedFilter = { not: occurrenceStatus.booked }
+/** Status of an occurrence (`status`). One that couldn't be booked (`refused`) is tried again. */
+export const occurrenceStatuses = { waiting: 1, booked: 2, refused: 3 }
+export const notBookedFilter = { not: occurrenceStatuses.booked }
 
 export const timingDetail = defineKind(
   'timingDetail',
@@ -77,7 +77,7 @@ export const timingDetail = defineKind(
     date,
     /** Due date of a receivable or payable. */
     account_period: date,
-    status: { ...int, default: occurrenceStatus.waiting },
+    status: { ...int, default: occurrenceStatuses.waiting },
     /** Why the occurrence couldn't be booked. */
     trouble: text,
     /** Id of the record that was booked. */
@@ -89,7 +89,7 @@ export const timingDetail = defineKind(
     type: 'timing_type',
     task_id: 'timing_id',
     lockReason: ({ status }) =>
-      status === occurrenceStatus.booked ? '该期账单已记账,不能修改或删除' : undefined,
+      status === occurrenceStatuses.booked ? '该期账单已记账,不能修改或删除' : undefined,
   },
 )
 export type Occurrence = StoredRecord<(typeof timingDetail)['shape']>

@@ -1,9 +1,14 @@
+import { billRelationTypes } from '../../../src/shared/bills'
+import { debtRelationTypes } from '../../../src/shared/debts'
 import { type Book, type Effect, kinds } from '../../core'
 
 // An expense bill or a payable can be a cost of an outsourcing task. Its `relation_id` is then the task, and its
 // `relation_type` the code in this table.
 
-export const taskRelationTypes: Record<string, number> = { expenditure: 12, payable: 4 }
+export const taskRelationTypes: Record<string, number> = {
+  expenditure: billRelationTypes.outsourcing,
+  payable: debtRelationTypes.outsourcing,
+}
 
 interface TaskLink {
   relation_id: number

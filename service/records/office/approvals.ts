@@ -1,3 +1,4 @@
+import { approvalCodes } from '../../../src/shared/approvals'
 import { attachments, int, idOf, defineKind, rows, text } from '../../core'
 import { formField, formTemplate } from './formTemplates'
 
@@ -50,7 +51,7 @@ export const workflowInstance = defineKind(
     module: 'workflow_instance_list',
     nameField: 'module_name',
     searchFields: ['module_name', 'employee_name'],
-    approvalCode: 21,
+    approvalCode: approvalCodes.form,
     templateField: 'module_id',
     deriveFields: ({ field_list }) => ({
       detail: field_list

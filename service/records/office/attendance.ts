@@ -1,3 +1,4 @@
+import { punchPlaceStatuses } from '../../../src/shared/office'
 import {
   type Book,
   type StoredRecord,
@@ -50,8 +51,7 @@ export const punchPlace = defineKind(
     longitude: rate,
     latitude: rate,
     address_alias: text,
-    /** 1 enabled, 2 disabled. */
-    status: { ...int, default: 1 },
+    status: { ...int, default: punchPlaceStatuses.on },
     time_list: rows({ begin_time: text, end_time: text }),
   },
   {
@@ -96,7 +96,7 @@ export const punch = defineKind(
   {
     employee_id: idOf('employee'),
     employee_name: text,
-    /** 1 valid, 2 invalid. */
+    /** A code from `punchStatuses`. */
     status_int: int,
     date,
     address: text,

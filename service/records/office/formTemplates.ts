@@ -26,7 +26,7 @@ export const formField = {
   sort_id: sortOrder,
 }
 
-/** Fields that all form templates have. `status`: 1 is in use, other values are paused. */
+/** Fields that all form templates have. All values of `status` other than `templateStatuses.inUse` mean that it is paused. */
 export const formTemplate = {
   module_name: text,
   icon: text,

@@ -1,4 +1,5 @@
 import { daysInMonth, monthRange } from '../../../src/shared/calendar'
+import { reminderStatuses, reminderIntervals } from '../../../src/shared/office'
 import type { Context } from '../../actions'
 import { type Book, type StoredRecord, attachments, int, date, idOf, defineKind, text } from '../../core'
 import { toDateText } from '../masterData/recurringDays'
@@ -11,11 +12,10 @@ export const reminder = defineKind(
     category_id: idOf('category.tasktype'),
     category_name: text,
     reminder_time: date,
-    /** Interval: 1 day, 2 week, 3 month, 4 quarter, 5 year. */
+    /** A code from `reminderIntervals`. */
     reminder_mode: int,
     is_repeat: int,
-    /** 1 pending, 2 done. */
-    status: { ...int, default: 1 },
+    status: { ...int, default: reminderStatuses.pending },
     item_content: text,
     attach_list: attachments,
   },
@@ -55,11 +55,11 @@ export const reminderPermission = (
 
 /** Time between two dates of a reminder, by `reminder_mode`. */
 const intervals: Record<number, { days?: number; months?: number }> = {
-  1: { days: 1 },
-  2: { days: 7 },
-  3: { months: 1 },
-  4: { months: 3 },
-  5: { months: 12 },
+  [reminderIntervals.day]: { days: 1 },
+  [reminderIntervals.week]: { days: 7 },
+  [reminderIntervals.month]: { months: 1 },
+  [reminderIntervals.quarter]: { months: 3 },
+  [reminderIntervals.year]: { months: 12 },
 }
 export const hasValidInterval = ({ reminder_mode }: Reminder) => reminder_mode in intervals
 
@@ -79,38 +79,40 @@ export function nextReminderDate(
   if (is_repeat !== 1) return
   const { days = 0, months = 0 } = intervals[reminder_mode]!
   if (days) {
-    const passed = (Date.parse(from) - Date.parse(start)) / msPerDay
-    return toDateText(Date.parse(start) + Math.ceil(passed / days) * days * msPerDay)
+    const passedDays = (Date.parse(from) - Date.parse(start)) / msPerDay
+    return toDateText(Date.parse(start) + Math.ceil(passedDays / days) * days * msPerDay)
   }
-  const [year, month, day] = start.split('-').map(Number) as [number, number, number]
-  const [fromYear, fromMonth] = from.split('-').map(Number) as [number, number]
-  const dateAfterMonths = (step: number) =>
-    toDateText(Date.UTC(year, month - 1 + step, Math.min(day, daysInMonth(year, month + step))))
-  const step = Math.ceil(((fromYear - year) * 12 + fromMonth - month) / months) * months
-  return dateAfterMonths(step) >= from ? dateAfterMonths(step) : dateAfterMonths(step + months)
+  const [startYear, startMonth] = splitDate(start)
+  const [fromYear, fromMonth] = splitDate(from)
+  const passedMonths = (fromYear - startYear) * 12 + fromMonth - startMonth
+  const monthsToNext = Math.ceil(passedMonths / months) * months
+  // In the month of `from`, the day of the reminder may be over already.
+  const nextDate = addMonths(start, monthsToNext)
+  return nextDate >= from ? nextDate : addMonths(start, monthsToNext + months)
 }
 const msPerDay = 86_400_000
+const splitDate = (date: string) => date.split('-').map(Number) as [year: number, month: number, day: number]
+
+/** Returns the date some months later. The 31st becomes the last day of shorter months. */
+function addMonths(date: string, months: number): string {
+  const [year, month, day] = splitDate(date)
+  const lastDay = daysInMonth(year, month + months)
+  return toDateText(Date.UTC(year, month - 1 + months, Math.min(day, lastDay)))
+}
 
 /**
  * Returns the ids of pending repeating reminders that are due again in a period. Reminders that are due for the first time
  * in the period are left out.
  * - `from` and `to`: first and last day of the period (YYYY-MM-DD). Without `to`, the period has no end.
  */
-export const recurringReminderIds = (
-  book: Book,
-  { from, to = '' }: { from: string; to?: string },
-): number[] =>
-  book
-    .selectFields(
-      reminder,
-      { where: { status: 1, is_repeat: 1, reminder_time: { to: toDateText(Date.parse(from) - msPerDay) } } },
-      'id',
-      'reminder_time',
-      'reminder_mode',
-      'is_repeat',
-    )
-    .filter((reminder) => !to || nextReminderDate(reminder, from)! <= to)
+export function recurringReminderIds(book: Book, { from, to = '' }: { from: string; to?: string }): number[] {
+  const dayBefore = toDateText(Date.parse(from) - msPerDay)
+  const where = { status: reminderStatuses.pending, is_repeat: 1, reminder_time: { to: dayBefore } }
+  return book
+    .selectFields(reminder, { where }, 'id', 'reminder_time', 'reminder_mode', 'is_repeat')
+    .filter((startedBefore) => !to || nextReminderDate(startedBefore, from)! <= to)
     .map(({ id }) => id)
+}
 
 /**
  * Returns how many pending reminders are due in the `week` and in the `month` of the date `today` (YYYY-MM-DD). Weeks begin
@@ -118,13 +120,13 @@ export const recurringReminderIds = (
  */
 export function countPendingReminders(book: Book, today: string) {
   const time = Date.parse(today)
-  const day = (step: number) => toDateText(time + step * msPerDay)
-  const weekday = new Date(time).getUTCDay() || 7
-  const count = (days: { from: string; to: string }) =>
-    book.totals(reminder, { where: { status: 1, reminder_time: days } }).count +
-    recurringReminderIds(book, days).length
+  const dayFromToday = (days: number) => toDateText(time + days * msPerDay)
+  const weekday = new Date(time).getUTCDay() || 7 // Monday is 1, Sunday 7
+  const countDue = (period: { from: string; to: string }) =>
+    book.totals(reminder, { where: { status: reminderStatuses.pending, reminder_time: period } }).count +
+    recurringReminderIds(book, period).length
   return {
-    week: count({ from: day(1 - weekday), to: day(7 - weekday) }),
-    month: count(monthRange(today)),
+    week: countDue({ from: dayFromToday(1 - weekday), to: dayFromToday(7 - weekday) }),
+    month: countDue(monthRange(today)),
   }
 }

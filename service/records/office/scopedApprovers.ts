@@ -1,3 +1,4 @@
+import { auditScopes, requiredApprovers } from '../../../src/shared/approvals'
 import type { Book, StoredRecord, auditSetting } from '../../core'
 import { project } from '../masterData/projects'
 import { department } from '../masterData/staff'
@@ -10,29 +11,34 @@ export type ScopedApprovers = AuditSetting['dept_audit_user_list'][number]
 
 /** Returns which field of an approval setting applies: the list of departments, or of projects if `audit_type` is 2. */
 export const scopedApproversField = ({ audit_type }: Pick<AuditSetting, 'audit_type'>) =>
-  audit_type === 2 ? 'project_audit_user_list' : 'dept_audit_user_list'
+  audit_type === auditScopes.project ? 'project_audit_user_list' : 'dept_audit_user_list'
 
 /**
  * Returns all departments or all projects, each with its approvers.
  * - `field`: 'dept_audit_user_list' for departments, 'project_audit_user_list' for projects.
  * - `stored`: the saved approvers. Departments and projects that are missing there get an empty `user_list`.
- * - `is_enabled`: pass 1 to leave out paused projects.
+ * - `omitsPausedProjects`: leaves out paused projects.
  */
 export function listScopedApprovers(
   book: Book,
   field: ReturnType<typeof scopedApproversField>,
   stored: ScopedApprovers[],
-  is_enabled?: 1,
+  { omitsPausedProjects = false } = {},
 ): ScopedApprovers[] {
   const items =
     field === 'project_audit_user_list'
       ? book
-          .all(project, { where: { is_enabled }, order: 'sort_id' })
+          .all(project, { where: { is_enabled: omitsPausedProjects ? 1 : undefined }, order: 'sort_id' })
           .map(({ id, project_name }) => ({ item_id: id, item_name: project_name }))
       : book
           .all(department, { order: 'id' })
           .map(({ id, department_name }) => ({ item_id: id, item_name: department_name }))
-  const defaults = { user_list: [], is_one_approve: 1, is_audit_by_group: 0, audit_in_order: 0 }
+  const defaults = {
+    user_list: [],
+    is_one_approve: requiredApprovers.one,
+    is_audit_by_group: 0,
+    audit_in_order: 0,
+  }
   const storedById = new Map(stored.map((entry) => [entry.item_id, entry]))
   return items.map((item) => ({ ...defaults, ...storedById.get(item.item_id), ...item }))
 }

@@ -1,3 +1,4 @@
+import { userTypes } from '../../../src/shared/users'
 import type { Context } from '../../actions'
 import {
   Book,
@@ -7,19 +8,20 @@ import {
   refuse,
   reassignPendingDecisions,
   user as users,
+  isAdministrator,
 } from '../../core'
 import { companyUsers } from '../../core/approvals'
 
 /** Returns the user who registered the company. `company` contains the records that all account books share. */
 export const getFounder = (company: Book): User =>
-  company.all(users, { where: { user_type: 1 }, order: 'id', limit: 1 })[0]!
+  company.all(users, { where: { user_type: userTypes.administrator }, order: 'id', limit: 1 })[0]!
 
 /**
  * Returns the user with this id, if the signed-in user may manage this user. The administrator can manage all users, other
  * users only themselves. Otherwise, and for an unknown id, throws a refusal.
  */
 export function getManageableUser({ company, user }: Context, id: string | undefined): User {
-  if (user.user_type !== 1 && Number(id) !== user.id) refuse('本账号暂无权限')
+  if (!isAdministrator(user) && Number(id) !== user.id) refuse('本账号暂无权限')
   return company.get(users, id)
 }
 
@@ -46,7 +48,7 @@ export const getAccountBooks = ({ company }: Pick<Context, 'company'>) =>
  * Runs `change` and returns its result. Use it for every change of users, roles or rights. If the change gives or takes away
  * access to an account book, the book's pending approvals are reassigned.
  */
-export function changeAccess<T>(context: Pick<Context, 'company'>, change: () => T): T {
+export function changeAccessAndReassignApprovals<T>(context: Pick<Context, 'company'>, change: () => T): T {
   const userIdsWithAccess = (book: Book) =>
     companyUsers(book)!
       .filter(({ opens }) => opens)
@@ -61,6 +63,6 @@ export function changeAccess<T>(context: Pick<Context, 'company'>, change: () =>
 
 /** Returns the name of the user who created a record, even if that user was deleted. Returns '' if there is no such user. */
 export function creatorName(company: Book, { user_id }: { user_id: number }): string {
-  const creator = company.find(users, user_id, true)
+  const creator = company.find(users, user_id, { includeDeleted: true })
   return creator ? displayName(creator) : ''
 }

@@ -1,4 +1,5 @@
 import { randomInt } from 'node:crypto'
+import { userTypes } from '../../../src/shared/users'
 import { type Db, type RequestFields, refuse, sessions } from '../../core'
 
 // A picture code keeps programs from sending text messages. A code in a text message proves that the user has the mobile
@@ -48,7 +49,7 @@ export function limitMessages(db: Db, mobile: string): void {
  * Creates and returns a random code of `digits` digits. The code is stored under `key` for ten minutes, and replaces an
  * earlier code with this key.
  */
-export function createCode(db: Db, key: string, digits: number): string {
+export function createCode(db: Db, key: string, { digits }: { digits: number }): string {
   const code = String(randomInt(10 ** digits)).padStart(digits, '0')
   validCodes(db).set(key, { code, triesLeft: 5, expiresAt: Date.now() + 10 * minute })
   return code
@@ -58,7 +59,7 @@ export function createCode(db: Db, key: string, digits: number): string {
  * Returns the entry stored under `key` if `enteredCode` is correct, else undefined. Each code can be checked five times,
  * whether it was entered correctly or not.
  */
-export function checkCode(db: Db, key: string, enteredCode: string | undefined): Code | undefined {
+export function tryCode(db: Db, key: string, enteredCode: string | undefined): Code | undefined {
   const stored = validCodes(db).get(key)
   return stored && stored.triesLeft-- > 0 && stored.code === enteredCode ? stored : undefined
 }
@@ -68,8 +69,8 @@ export const latestPictureCode = (db: Db) =>
   [...validCodes(db)].findLast(([key]) => key.startsWith('picture'))?.[1].code ?? ''
 
 /**
- * Returns the key of a code in a text message. `code_type` is its purpose: 1 registration, 2 password recovery, 3 account
- * deletion, 4 change of the mobile number, 5 clearing an account book. `verifyinstanceid` is chosen by the app.
+ * Returns the key of a code in a text message. `code_type` is its purpose, a code from `messageCodeTypes`.
+ * `verifyinstanceid` is chosen by the app.
  */
 export const messageCodeKey = (
   code_type: number | string | undefined,
@@ -84,17 +85,12 @@ export const messageCodeKey = (
 const verifiedRequests = new WeakSet<RequestFields>()
 
 /** Number of wrong codes on a day, by mobile number. */
-const wrongCodes = new WeakMap<Db, { day: string; tries: Map<string, number> }>()
+const wrongCodes = new WeakMap<Db, { day: string; countsByMobile: Map<string, number> }>()
 
 /**
  * Refuses a request if its code from a text message is wrong, expired or already used. `request` contains the code as
  * `verifycode` and the id of the message as `verifyinstanceid`. After ten wrong codes on one day, every code for the mobile
- * number is refused. `code_type` is the purpose of the code:
- * - 1: registration.
- * - 2: password recovery.
- * - 3: account deletion.
- * - 4: change of the mobile number.
- * - 5: clearing an account book.
+ * number is refused. `code_type` is the purpose of the code, from `messageCodeTypes`.
  */
 export function requireMessageCode(
   { db, now }: { db: Db; now: string },
@@ -104,20 +100,22 @@ export function requireMessageCode(
 ): void {
   if (verifiedRequests.has(request)) return
   const day = now.slice(0, 10)
-  const today =
-    wrongCodes.get(db)?.day === day ? wrongCodes.get(db)! : { day, tries: new Map<string, number>() }
-  wrongCodes.set(db, today)
-  const tries = today.tries.get(mobile) ?? 0
-  if (tries >= 10) refuse('该手机号今天输错验证码次数过多,请明天再试')
+  const latest = wrongCodes.get(db)
+  const { countsByMobile } = latest?.day === day ? latest : { countsByMobile: new Map<string, number>() }
+  wrongCodes.set(db, { day, countsByMobile })
+  const wrongCount = countsByMobile.get(mobile) ?? 0
+  if (wrongCount >= 10) refuse('该手机号今天输错验证码次数过多,请明天再试')
+
   const key = messageCodeKey(code_type, mobile, request.verifyinstanceid)
   const wasSent = validCodes(db).has(key)
-  if (!checkCode(db, key, request.verifycode)) {
+  if (!tryCode(db, key, request.verifycode)) {
     // Without a message there is no code to guess, so this doesn't count as a wrong one.
-    if (wasSent) today.tries.set(mobile, tries + 1)
+    if (wasSent) countsByMobile.set(mobile, wrongCount + 1)
     refuse('验证码错误或已失效,请核对后再试,或重新获取')
   }
+
   validCodes(db).delete(key)
-  today.tries.delete(mobile)
+  countsByMobile.delete(mobile)
   verifiedRequests.add(request)
 }
 
@@ -133,7 +131,7 @@ export function verifyAdministrator(
 ): sessions.Person {
   requireMessageCode(context, code_type, mobile, request)
   const person = sessions.personByName(context.db, mobile, context.now)
-  if (person?.user.user_type !== 1) refuse('该手机号码不是主账号')
+  if (person?.user.user_type !== userTypes.administrator) refuse('该手机号码不是主账号')
   sessions.requireActiveUser(person)
   return person
 }

@@ -1,3 +1,4 @@
+import { chargingTypes } from '../../../src/shared/wages'
 import {
   type Book,
   type StoredRecord,
@@ -17,9 +18,6 @@ import { type Product, product } from '../goods/products'
 
 // Bills of materials: the materials and procedures that a product needs. They are parts of the product. Procedures are
 // copied from a library.
-
-/** Whether work is paid by the piece or by the hour. */
-export const chargingTypes = { piece: 1, time: 2 }
 
 /** The fields of a procedure in the library, in a bill of materials and in a task. */
 export const procedureFields = {
@@ -82,43 +80,63 @@ export const bomMaterial = defineKind(
 )
 
 /**
+ * Returns the new names of renamed units, by their old names. A unit counts as renamed if its name is gone, and another one
+ * has its size now.
+ */
+function findRenamedUnits(oldProduct: Product, newProduct: Product): Map<string, string> {
+  const units = productUnits(newProduct)
+  const newNames = new Map<string, string>()
+  for (const { unit: oldName, ratio } of productUnits(oldProduct)) {
+    const stillExists = units.some(({ unit }) => unit === oldName)
+    const unitOfSameSize = units.find((unit) => unit.ratio === ratio)
+    if (!stillExists && unitOfSameSize) newNames.set(oldName, unitOfSameSize.unit)
+  }
+  return newNames
+}
+
+/**
  * Replaces renamed units of a product in bills of materials and assembled products. Call it after the product was saved.
  *
  * Documents keep the old names. The function stores these names in the product's `renamed_units`.
  */
 export function updateRenamedUnits(book: Book, oldProduct: Product, newProduct: Product): void {
-  const units = productUnits(newProduct)
-  const newNames = new Map<string, string>()
-  for (const { unit, ratio } of productUnits(oldProduct)) {
-    const renamed =
-      !units.some((other) => other.unit === unit) && units.find((other) => other.ratio === ratio)
-    if (renamed) newNames.set(unit, renamed.unit)
-  }
+  const newNames = findRenamedUnits(oldProduct, newProduct)
   if (!newNames.size) return
-  const earlier = oldProduct.renamed_units.map(({ unit, now }) => ({ unit, now: newNames.get(now) ?? now }))
-  const renamed_units = [...earlier, ...[...newNames].map(([unit, now]) => ({ unit, now }))]
+  const earlierRenames = oldProduct.renamed_units.map(({ unit, now }) => ({
+    unit,
+    now: newNames.get(now) ?? now,
+  }))
+  const latestRenames = [...newNames].map(([unit, now]) => ({ unit, now }))
+  const currentNames = productUnits(newProduct).map(({ unit }) => unit)
   book.patch(product, newProduct.id, {
-    renamed_units: renamed_units.filter(({ unit }) => !units.some((other) => other.unit === unit)),
+    renamed_units: [...earlierRenames, ...latestRenames].filter(({ unit }) => !currentNames.includes(unit)),
   })
+  replaceUnitsInParts(book, newProduct.id, newNames)
+}
+
+/** Replaces old names of a product's units wherever the product is a material or an assembly part. */
+function replaceUnitsInParts(book: Book, productId: number, newNames: Map<string, string>): void {
   type Part = Pick<Values<typeof goodsLineFields>, 'product_id' | 'unit'>
-  const isOld = ({ product_id, unit }: Part) => product_id === newProduct.id && newNames.has(unit)
-  const withNewUnit = <P extends Part>(part: P) => {
+  const hasOldName = ({ product_id, unit }: Part) => product_id === productId && newNames.has(unit)
+  const withNewName = <P extends Part>(part: P) => {
     const unit = newNames.get(part.unit)!
-    return isOld(part) ? { ...part, unit, measured: `${newProduct.id} ${unit}` } : part
+    // With a matching `measured`, the part keeps its ratio.
+    return hasOldName(part) ? { ...part, unit, measured: `${productId} ${unit}` } : part
   }
-  const references = book.unrestricted.query<{ id: number; kind: string }>(
+  // The table `mentions` contains which records refer to which others.
+  const references = book.withHiddenRecords.query<{ id: number; kind: string }>(
     `select id, kind from mentions cross join records on id = record
      where named = @id and book = @book and deleted = 0 and kind in ('bomMaterial', 'product')`,
-    { id: newProduct.id },
+    { id: productId },
   )
   for (const { id, kind } of references) {
     if (kind === 'product') {
-      const { assemble_list } = book.unrestricted.get(product, id)
-      if (assemble_list.some(isOld))
-        book.patch(product, id, { assemble_list: assemble_list.map(withNewUnit) })
+      const { assemble_list } = book.withHiddenRecords.get(product, id)
+      if (assemble_list.some(hasOldName))
+        book.patch(product, id, { assemble_list: assemble_list.map(withNewName) })
     } else {
-      const line = book.unrestricted.get(bomMaterial, id)
-      if (isOld(line)) book.patch(bomMaterial, id, withNewUnit(line))
+      const material = book.withHiddenRecords.get(bomMaterial, id)
+      if (hasOldName(material)) book.patch(bomMaterial, id, withNewName(material))
     }
   }
 }
@@ -150,7 +168,7 @@ export const sortProcedures = <P extends { execution_order: number }>(procedures
  * number. `kind` is the name of the kind, such as 'bomMaterial'.
  */
 export function countOwnedRecords(book: Book, kind: string, ownerIds: number[]): (ownerId: number) => number {
-  const rows = book.unrestricted.query<{ id: number; count: number }>(
+  const rows = book.withHiddenRecords.query<{ id: number; count: number }>(
     `select owner_id as id, count(*) as count from records
      where owner_id in (select value from json_each(@ids)) and owner_id > 0 and kind = @kind and deleted = 0
      group by owner_id`,

@@ -1,8 +1,9 @@
+import { auditStatuses } from '../../../src/shared/approvals'
+import { chargingTypes } from '../../../src/shared/wages'
 import { type Book, type Kind, type Shape, type StoredRecord, balance, round } from '../../core'
 import { expenditure } from '../money/bills'
 import { payable } from '../money/debts'
 import { taskRelationTypes } from '../money/taskBills'
-import { chargingTypes } from './boms'
 import { type Task, type TaskProcess, taskMaterial, taskProcess } from './tasks'
 
 /** Returns the cost of the work reported on a procedure, in yuan. */
@@ -14,17 +15,22 @@ export const procedureCost = ({ charging_type, wage, total_work_hour, qualified_
  * - `material`: material that was issued and not returned.
  * - `working`: reported work, and the bills and debts for the task.
  * - `total`: both together.
- * With `atLeastPlanned`, planned material that wasn't issued yet is included.
+ * With `includesPlannedMaterial`, planned material that wasn't issued yet is included.
  */
-export function calculateTaskCost(book: Book, task: Pick<Task, 'id'>, { atLeastPlanned = false } = {}) {
+export function calculateTaskCost(
+  book: Book,
+  task: Pick<Task, 'id'>,
+  { includesPlannedMaterial = false } = {},
+) {
   const material = book
     .getOwned(task, taskMaterial)
     .reduce((sum, { issued, returned, quantity, purchase_price }) => {
-      const issuedNow = issued + returned
-      return sum + (atLeastPlanned ? Math.max(issuedNow, quantity) : issuedNow) * purchase_price
+      const issuedNow = issued + returned // `returned` is below 0
+      const countedQuantity = includesPlannedMaterial ? Math.max(issuedNow, quantity) : issuedNow
+      return sum + countedQuantity * purchase_price
     }, 0)
   const work = book.getOwned(task, taskProcess).reduce((sum, procedure) => sum + procedureCost(procedure), 0)
-  const billedAmount = balance(book.unrestricted, 'taskBills', { item: task.id }).amount
+  const billedAmount = balance(book.withHiddenRecords, 'taskBills', { item: task.id }).amount
   return { material, working: work + billedAmount, total: material + work + billedAmount }
 }
 
@@ -39,8 +45,12 @@ export function costPerProduct(taskCost: number, products: { quantity: number | 
 
 /** Returns the approved bills or debts for a task. */
 const linkedBills = <S extends Shape>(book: Book, kind: Kind<S>, relation_id: number): StoredRecord<S>[] =>
-  book.unrestricted.all(kind, {
-    where: { relation_type: taskRelationTypes[kind.name], relation_id, audit_status: 3 } as object,
+  book.withHiddenRecords.all(kind, {
+    where: {
+      relation_type: taskRelationTypes[kind.name],
+      relation_id,
+      audit_status: auditStatuses.approved,
+    } as object,
   })
 
 /** Returns how much was paid for a task, in yuan: its expense bills and the settled part of its payables. */

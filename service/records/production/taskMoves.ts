@@ -1,3 +1,5 @@
+import { moveDirections, type MoveDirection } from '../../../src/shared/production'
+import { stockFlows, warehouseStatuses } from '../../../src/shared/stock'
 import {
   type Book,
   type Effect,
@@ -18,7 +20,7 @@ import {
 import { goodsLineFields, stockMovementQuantity } from '../goods/goodsLines'
 import { priceMode, toPriceEntries } from '../goods/priceHistory'
 import { warehouse } from '../goods/products'
-import { stockFlowNames, isKeptInStock, stockFlows } from '../goods/stockLedger'
+import { stockFlowNames, isKeptInStock } from '../goods/stockLedger'
 import {
   type Task,
   type TaskKind,
@@ -35,30 +37,32 @@ import {
 // Stock movements of a task: materials go from a warehouse to the task, products from the task to a warehouse. Both can be
 // returned.
 
-/** Codes in `stockFlows`, by goods and by kind of task: first the normal direction, then the return. */
-const flowCodes: Record<GoodsRole, Record<string, [number, number?]>> = {
+/** Codes in `stockFlows`, by goods and by kind of task. `back` is missing if the goods can't be returned. */
+const flowCodes: Record<GoodsRole, Record<string, { forward: number; back?: number }>> = {
   material: {
-    task: [stockFlows.taskIssue, stockFlows.taskReturn],
-    outTask: [stockFlows.outIssue, stockFlows.outReturn],
-    quickTask: [stockFlows.quickIssue],
+    task: { forward: stockFlows.taskIssue, back: stockFlows.taskReturn },
+    outTask: { forward: stockFlows.outIssue, back: stockFlows.outReturn },
+    quickTask: { forward: stockFlows.quickIssue },
   },
   product: {
-    task: [stockFlows.taskProduct, stockFlows.taskProductReturn],
-    outTask: [stockFlows.outProduct, stockFlows.outProductReturn],
-    quickTask: [stockFlows.quickProduct],
+    task: { forward: stockFlows.taskProduct, back: stockFlows.taskProductReturn },
+    outTask: { forward: stockFlows.outProduct, back: stockFlows.outProductReturn },
+    quickTask: { forward: stockFlows.quickProduct },
   },
   /** Produced in addition to the product. */
-  byproduct: { task: [stockFlows.byproduct] },
+  byproduct: { task: { forward: stockFlows.byproduct } },
 }
 export type GoodsRole = 'material' | 'product' | 'byproduct'
-/** 1: materials are issued, products are stocked in. 2: they are returned. */
-export type MoveDirection = 1 | 2
+
+/** Returns the direction for the `op_type` of a request. */
+export const parseDirection = (op_type: string | undefined): MoveDirection =>
+  op_type === String(moveDirections.back) ? moveDirections.back : moveDirections.forward
 
 /** Returns the codes in `stockFlows` for goods that move in one direction. Without `taskKind`, for all kinds of task. */
 export const flowCodesFor = (role: GoodsRole, direction: MoveDirection, taskKind?: string): number[] =>
   Object.entries(flowCodes[role])
     .filter(([name]) => !taskKind || name === taskKind)
-    .flatMap(([, flows]) => flows[direction - 1] ?? [])
+    .flatMap(([, { forward, back }]) => (direction === moveDirections.forward ? forward : (back ?? [])))
 
 interface FlowDetails {
   role: GoodsRole
@@ -68,12 +72,12 @@ interface FlowDetails {
 }
 const flowDetailsByCode = new Map<number, FlowDetails>(
   (Object.keys(flowCodes) as GoodsRole[]).flatMap((role) =>
-    ([1, 2] as const).flatMap((direction) =>
-      flowCodesFor(role, direction).map((flow): [number, FlowDetails] => [
-        flow,
-        { role, direction, sign: (role === 'material') === (direction === 1) ? -1 : 1 },
-      ]),
-    ),
+    Object.values(moveDirections).flatMap((direction) => {
+      const isForward = direction === moveDirections.forward
+      const leavesWarehouse = role === 'material' ? isForward : !isForward
+      const details: FlowDetails = { role, direction, sign: leavesWarehouse ? -1 : 1 }
+      return flowCodesFor(role, direction).map((flow): [number, FlowDetails] => [flow, details])
+    }),
   ),
 )
 /** Returns what the flow code of a movement means. */
@@ -125,16 +129,15 @@ export type TaskMove = StoredRecord<typeof moveFields>
  */
 function productionCostPrices(receipt: TaskMove): Price[] {
   const { role, direction } = flowDetails(receipt)
-  if (role !== 'product' || direction !== 1) return []
+  if (role !== 'product' || direction !== moveDirections.forward) return []
   const isFromSupplier = receipt.flow === stockFlows.outProduct
   return toPriceEntries(
     receipt,
-    receipt.lines.map(({ product_id, quantity, ratio, price, cost }) => ({
-      product_id,
-      quantity,
-      ratio: 1,
-      price: (cost || (isFromSupplier ? 0 : price)) / (ratio || 1),
-    })),
+    receipt.lines.map(({ product_id, quantity, ratio, price, cost }) => {
+      const unitCost = cost || (isFromSupplier ? 0 : price)
+      // The price history gets the cost of one base unit, whatever the unit of the line.
+      return { product_id, quantity, ratio: 1, price: unitCost / (ratio || 1) }
+    }),
   )
 }
 
@@ -142,18 +145,21 @@ function productionCostPrices(receipt: TaskMove): Price[] {
 function lineEffects(line: MoveLine, flow: number, party: number): Effect[] {
   const { role, direction, sign } = flowDetailsByCode.get(flow)!
   const { line_id: item, quantity } = line
+  // What leaves the warehouse arrives at the task, and the other way round.
+  const intoWarehouse = sign * quantity
+  const intoTask = -sign * quantity
   const taskEffects = {
     material: [
       {
         ledger: 'material',
         item,
-        quantity: -sign * quantity,
-        flow: direction === 1 ? materialFlows.issued : materialFlows.returned,
+        quantity: intoTask,
+        flow: direction === moveDirections.forward ? materialFlows.issued : materialFlows.returned,
       },
     ],
     product: [
-      { ledger: 'accepted', item, quantity: -sign * quantity, flow: productFlows.stockedIn },
-      { ledger: 'stockedIn', item, quantity: sign * quantity },
+      { ledger: 'accepted', item, quantity: intoTask, flow: productFlows.stockedIn },
+      { ledger: 'stockedIn', item, quantity: intoWarehouse },
     ],
     byproduct: [],
   }
@@ -191,11 +197,13 @@ export function stockInLineUnit(
   warehouseId?: number,
 ): number {
   const { quantity } = balance(
-    book.unrestricted,
+    book.withHiddenRecords,
     'stock',
     warehouseId === undefined ? { item } : { item, party: warehouseId },
   )
-  return Math.floor(Math.round(quantity * 1e6) / (ratio || 1) + 1e-6) / 1e6
+  const millionths = Math.round(quantity * 1e6) / (ratio || 1)
+  // Without the small addition, a rounding error could make an exact result smaller.
+  return Math.floor(millionths + 1e-6) / 1e6
 }
 
 interface ProductLine extends Values<typeof goodsLineFields> {
@@ -204,31 +212,32 @@ interface ProductLine extends Values<typeof goodsLineFields> {
 }
 
 /**
- * Returns a function that calculates how much of a material can be moved, in the unit of its line.
- * - `direction` 1, from the warehouse to the task: what the task still needs. For goods that are kept in stock, no more than
- *   the warehouse `warehouseId` has.
- * - `direction` 2, from the task back to a warehouse: what the task has received and not used.
+ * Returns how much of a material can be moved, in the unit of its line.
+ * - `moveDirections.forward`, from the warehouse to the task: what the task still needs. For goods that are kept in stock, no
+ *   more than the warehouse `warehouseId` has.
+ * - `moveDirections.back`, from the task to a warehouse: what the task has received and not used.
  */
 export function maxMaterialQuantity(
   book: Book,
+  line: TaskMaterial,
   direction: MoveDirection,
   warehouseId = 0,
-): (line: TaskMaterial) => number {
-  if (direction === 2) return (line) => Math.max(0, unusedQuantity(line))
-  return (line) => {
-    const inStock = isKeptInStock(line.product_type) ? stockInLineUnit(book, line, warehouseId) : Infinity
-    return Math.max(0, Math.min(quantityToIssue(line), inStock))
-  }
+): number {
+  if (direction === moveDirections.back) return Math.max(0, unusedQuantity(line))
+  const inStock = isKeptInStock(line.product_type) ? stockInLineUnit(book, line, warehouseId) : Infinity
+  return Math.max(0, Math.min(quantityToIssue(line), inStock))
 }
 
 /**
- * Returns a function that calculates how much of a task's product can be moved, in the unit of its line.
- * - `direction` 1, from the task into stock: the quantity that passed inspection and isn't in stock yet.
- * - `direction` 2, from stock back to the task: the quantity that was moved into stock.
+ * Returns how much of a task's product can be moved, in the unit of its line.
+ * - `moveDirections.forward`, from the task into stock: the quantity that passed inspection and isn't in stock yet.
+ * - `moveDirections.back`, from stock to the task: the quantity that was moved into stock.
  */
-export function maxProductQuantity(direction: MoveDirection): (line: ProductLine) => number {
-  if (direction === 2) return (line) => Math.max(0, line.stock_in_quantity)
-  return (line) => Math.max(0, round(line.qualified_quantity - line.stock_in_quantity, 6))
+export function maxProductQuantity(line: ProductLine, direction: MoveDirection): number {
+  const { qualified_quantity, stock_in_quantity } = line
+  const movable =
+    direction === moveDirections.back ? stock_in_quantity : round(qualified_quantity - stock_in_quantity, 6)
+  return Math.max(0, movable)
 }
 
 /** A line of a task with the quantity to move. */
@@ -249,16 +258,22 @@ interface MoveRequest {
   remark?: string
 }
 
-/** Messages for a maximum of 0, for the normal direction and the return. */
-const nothingToMoveErrors: Partial<Record<GoodsRole, [string, string]>> = {
-  material: ['已领足,或仓库中没有库存', '没有可退的物料'],
-  product: ['没有待入库的合格品,请先验收', '没有可退库的成品'],
+/** Messages for a maximum of 0. By-products have no maximum. */
+const nothingToMoveErrors: Partial<Record<GoodsRole, Record<MoveDirection, string>>> = {
+  material: {
+    [moveDirections.forward]: '已领足,或仓库中没有库存',
+    [moveDirections.back]: '没有可退的物料',
+  },
+  product: {
+    [moveDirections.forward]: '没有待入库的合格品,请先验收',
+    [moveDirections.back]: '没有可退库的成品',
+  },
 }
 
 /**
  * Moves goods between a running task and a warehouse, and returns the saved stock movement.
  * - `role`: 'material', 'product' or 'byproduct'.
- * - `direction`: 1 moves materials to the task, and products or by-products into the warehouse. 2 moves them back.
+ * - `direction`: forward moves materials to the task, and products or by-products into the warehouse.
  * - `linesToMove`: lines of the task, each with the `quantity` to move. Lines with the quantity 0 are left out.
  *
  * Refuses if:
@@ -274,23 +289,29 @@ export function moveTaskGoods(
   linesToMove: LineToMove[],
 ): TaskMove {
   requireRunningTask(task)
-  const target = Number(warehouse_id) ? book.find(warehouse, warehouse_id) : undefined
-  if (!target) refuse('请选择仓库')
-  if (target.status === 2) refuse(`${target.warehouse_name}已停用,请选择其他仓库`)
+  const usedWarehouse = Number(warehouse_id) ? book.find(warehouse, warehouse_id) : undefined
+  if (!usedWarehouse) refuse('请选择仓库')
+  if (usedWarehouse.status === warehouseStatuses.stopped)
+    refuse(`${usedWarehouse.warehouse_name}已停用,请选择其他仓库`)
   const [flow = refuse('该任务不支持该操作')] = flowCodesFor(role, direction, kind.name)
   const lines = linesToMove.flatMap(({ line, quantity, maxQuantity = Infinity, price, cost = price }) => {
-    const { product_name } = line
-    if (quantity < 0) refuse(`[${product_name}]数量不能小于0`)
-    if (quantity > maxQuantity)
-      refuse(
-        `[${product_name}]${maxQuantity ? `数量不能大于${maxQuantity}` : nothingToMoveErrors[role]?.[direction - 1]}`,
-      )
+    if (quantity < 0) refuse(`[${line.product_name}]数量不能小于0`)
+    if (quantity > maxQuantity) {
+      const reason = maxQuantity ? `数量不能大于${maxQuantity}` : nothingToMoveErrors[role]?.[direction]
+      refuse(`[${line.product_name}]${reason}`)
+    }
     return quantity ? [{ ...line, line_id: line.id, quantity, price, cost }] : []
   })
   if (!lines.length) refuse('数量不能为0')
-  const record = { task_id: task.id, flow, date: book.actor.now.slice(0, 10), warehouse_id: target.id }
-  const saved = book.save(taskMove, { ...record, ...fields }, 0, { serverOnly: { lines } })
-  if (flowDetails(saved).sign < 0) requireStock(book, saved)
+
+  const date = book.actor.now.slice(0, 10)
+  const saved = book.create(
+    taskMove,
+    { task_id: task.id, flow, date, warehouse_id: usedWarehouse.id, ...fields },
+    { serverOnly: { lines } },
+  )
+  const leavesWarehouse = flowDetails(saved).sign < 0
+  if (leavesWarehouse) requireStock(book, saved)
   return saved
 }
 
@@ -314,10 +335,10 @@ export function deleteTaskMove(book: Book, id: number | string | undefined): voi
   const record = book.get(taskMove, id)
   requireRunningTask(getTask(book, record.task_id).task, { allowVoid: true })
   const { role, direction } = flowDetails(record)
-  for (const { line_id, quantity, product_name } of role === 'material' && direction === 1
-    ? record.lines
-    : [])
-    if (quantity > unusedQuantity(book.get(taskMaterial, line_id)))
-      refuse(`[${product_name}]已使用或退回,请先删除用料或退料记录`)
+  const isMaterialIssue = role === 'material' && direction === moveDirections.forward
+  if (isMaterialIssue)
+    for (const { line_id, quantity, product_name } of record.lines)
+      if (quantity > unusedQuantity(book.get(taskMaterial, line_id)))
+        refuse(`[${product_name}]已使用或退回,请先删除用料或退料记录`)
   book.remove(taskMove, record.id)
 }

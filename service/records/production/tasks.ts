@@ -1,4 +1,5 @@
 import { taskStates } from '../../../src/shared/taskStates'
+import { auditStatuses, approvalCodes } from '../../../src/shared/approvals'
 import {
   type Book,
   type Kind,
@@ -30,9 +31,11 @@ import { procedureFields, requireNonNegativeQuantity } from './boms'
 
 export { taskStates }
 
-/** Codes of the types of movement (`flow`) in the ledgers `material`, `accepted` and `reported`. */
+/** Movements of materials (`flow` in the ledger 'material'). */
 export const materialFlows = { issued: 1, returned: 2, used: 3 }
+/** Movements of finished products (`flow` in the ledger 'accepted'). */
 export const productFlows = { accepted: 1, stockedIn: 2 }
+/** Reported work (`flow` in the ledger 'reported'). */
 export const workFlows = { qualified: 1, waste: 2, hours: 3 }
 
 // Material that was issued to a task. The item is the line of the material, the quantity is in the line's unit. Used
@@ -55,7 +58,7 @@ const taskFields = {
   department_id: idOf('department'),
   department_name: text,
   remark: text,
-  /** 4 completed, 5 void. 0: the state depends on the approval, see `taskState`. */
+  /** The state `completed` or `void`. 0: the state depends on the approval, see `taskState`. */
   ended: serverOnly(int),
   completion_date: serverOnly(date),
   attach_list: attachments,
@@ -70,7 +73,7 @@ const taskOptions = {
 
 /** Quantities of a produced line, in its unit. */
 const outputQuantities = {
-  qualified_quantity: fromLedger('accepted', 'quantity', productFlows.accepted),
+  qualified_quantity: fromLedger('accepted', 'quantity', { flow: productFlows.accepted }),
   unqualified_quantity: fromLedger('unqualified', 'quantity'),
   stock_in_quantity: fromLedger('stockedIn', 'quantity'),
 }
@@ -82,7 +85,7 @@ export const task = defineKind(
   {
     ...taskOptions,
     title: '生产任务',
-    approvalCode: 15,
+    approvalCode: approvalCodes.productionTask,
     required: {
       product_id: '请选择加工产品',
       quantity: '请输入生产数量',
@@ -107,7 +110,7 @@ export const outTask = defineKind(
   {
     ...taskOptions,
     title: '委外加工',
-    approvalCode: 1501,
+    approvalCode: approvalCodes.outsourcingTask,
     required: {
       task_name: '请输入委外任务名称',
       payee_id: '请选择供应商',
@@ -158,9 +161,9 @@ export const taskMaterial = defineKind(
     ...plannedLineFields,
     purchase_price: price,
     /** Quantity issued so far. `returned` and `used` are below 0. */
-    issued: fromLedger('material', 'quantity', materialFlows.issued),
-    returned: fromLedger('material', 'quantity', materialFlows.returned),
-    used: fromLedger('material', 'quantity', materialFlows.used),
+    issued: fromLedger('material', 'quantity', { flow: materialFlows.issued }),
+    returned: fromLedger('material', 'quantity', { flow: materialFlows.returned }),
+    used: fromLedger('material', 'quantity', { flow: materialFlows.used }),
     scrapped: fromLedger('scrap', 'quantity'),
   },
   {
@@ -180,7 +183,10 @@ export const isDefaultPrice = (
   book: Book,
   { product_id, unit }: Values<typeof goodsLineFields>,
   price: number,
-) => price === defaultPurchasePrice(book, book.unrestricted.get(product, product_id, true), unit).price
+) =>
+  price ===
+  defaultPurchasePrice(book, book.withHiddenRecords.get(product, product_id, { includeDeleted: true }), unit)
+    .price
 
 /** A product that a supplier makes, with the price charged for it. */
 export const outProduct = defineKind(
@@ -207,15 +213,16 @@ export const outProduct = defineKind(
         : { ...line, priced, holds_material: isDefaultPrice(book, line, line.unit_price) ? 1 : 0 }
     },
     // For older lines, the price history shows whether the product had this price.
-    migrateFields(line, book) {
+    migrateFields(line, book, stored) {
+      if ('holds_material' in stored) return {}
       const { product_id: id, unit_price, ratio, add_time, measured } = line
-      const matchingPrices = book.unrestricted.query(
+      const matchingPrices = book.withHiddenRecords.query(
         `select 1 from ${productPricesSql('@id')} and shown = 1 and day <= @day
            and abs(price / ratio * @ratio - @unit_price) < 0.000001 limit 1`,
         { id, unit_price, ratio, day: add_time.slice(0, 10) },
       )
-      const holds_material = matchingPrices.length || isDefaultPrice(book, line, unit_price) ? 1 : 0
-      return { holds_material, priced: `${measured} ${unit_price}` }
+      const isProductPrice = matchingPrices.length > 0 || isDefaultPrice(book, line, unit_price)
+      return { holds_material: isProductPrice ? 1 : 0, priced: `${measured} ${unit_price}` }
     },
   },
 )
@@ -248,9 +255,9 @@ export const taskProcess = defineKind(
     process_id: int,
     is_ended: serverOnly(int),
     completion_date: serverOnly(date),
-    qualified_quantity: fromLedger('reported', 'quantity', workFlows.qualified),
-    waste_quantity: fromLedger('reported', 'quantity', workFlows.waste),
-    total_work_hour: fromLedger('reported', 'quantity', workFlows.hours),
+    qualified_quantity: fromLedger('reported', 'quantity', { flow: workFlows.qualified }),
+    waste_quantity: fromLedger('reported', 'quantity', { flow: workFlows.waste }),
+    total_work_hour: fromLedger('reported', 'quantity', { flow: workFlows.hours }),
   },
   {
     ...taskPartOptions,
@@ -261,22 +268,29 @@ export const taskProcess = defineKind(
 )
 export type TaskProcess = StoredRecord<(typeof taskProcess)['shape']>
 
+/** States of tasks that aren't completed or void, by the state of their approval. */
+const statesByApproval: Record<number, number> = {
+  [auditStatuses.draft]: taskStates.draft,
+  [auditStatuses.pending]: taskStates.awaitingApproval,
+  [auditStatuses.rejected]: taskStates.draft,
+  [auditStatuses.approved]: taskStates.running,
+}
+
 /** Returns the state of a task, one of `taskStates`. */
 export const taskState = ({ ended, audit_status }: Pick<Task, 'ended' | 'audit_status'>): number =>
-  ended ||
-  [taskStates.draft, taskStates.awaitingApproval, taskStates.draft, taskStates.running][audit_status]!
+  ended || statesByApproval[audit_status]!
 
 /**
- * Returns the `where` conditions for tasks in a state: '1' draft, '2' awaiting approval, '3' running, '4' completed, '5'
- * void. An empty or unknown state matches all tasks.
+ * Returns the `where` conditions for tasks in a state, a code from `taskStates` as text. An empty or unknown state matches
+ * all tasks.
  */
 export const taskStateFilter = (state: string | undefined) =>
   ({
-    1: { audit_status: [0, 2] },
-    2: { audit_status: 1 },
-    3: { audit_status: 3, ended: 0 },
-    4: { ended: 4 },
-    5: { ended: 5 },
+    [taskStates.draft]: { audit_status: [auditStatuses.draft, auditStatuses.rejected] },
+    [taskStates.awaitingApproval]: { audit_status: auditStatuses.pending },
+    [taskStates.running]: { audit_status: auditStatuses.approved, ended: 0 },
+    [taskStates.completed]: { ended: taskStates.completed },
+    [taskStates.void]: { ended: taskStates.void },
   })[state ?? ''] ?? {}
 
 /** Returns the task with this id and its kind. Refuses if there is no such task. */

@@ -1,4 +1,5 @@
 import type { ModuleKey } from '../../../src/shared/rights'
+import { payStatuses, wageLineStatuses } from '../../../src/shared/wages'
 import {
   type Effect,
   type StoredRecord,
@@ -30,12 +31,12 @@ export const payroll = defineKind(
     searchFields: ['employee_name', 'name'],
     deriveFields: ({ amount, paid_amount }) => ({
       amount_balance: amount - paid_amount,
-      status: paid_amount >= amount ? 2 : 1,
+      status: paid_amount >= amount ? payStatuses.paid : payStatuses.unpaid,
     }),
   },
 )
 
-/** Reported work on a wage sheet. `status`: 1 on a payroll, 2 not yet. */
+/** Reported work on a wage sheet. */
 const paidWorkFields = {
   ...staffPayFields,
   /** Exact amount of the work, in yuan. `wage` is the same rounded to cents, so that the sums of lists are correct. */
@@ -47,7 +48,7 @@ const paidWorkFields = {
   product_name: text,
   produce_quantity: quantity,
   unit_price: price,
-  status: { ...int, default: 2 },
+  status: { ...int, default: wageLineStatuses.notOnPayroll },
 }
 const roundedWage = ({ amount }: { amount: number }) => ({ wage: round(amount) })
 const paidWorkOptions = {

@@ -1,3 +1,5 @@
+import { chargingTypes, workStatuses } from '../../../src/shared/wages'
+import { inspectionTypes } from '../../../src/shared/production'
 import {
   type Book,
   type Effect,
@@ -13,7 +15,6 @@ import {
   rows,
   text,
 } from '../../core'
-import { chargingTypes } from './boms'
 import {
   materialFlows,
   taskReferenceFields,
@@ -54,9 +55,6 @@ export const materialUse = defineKind(
       ]),
   },
 )
-
-/** Codes of what an inspection is about: the product or a procedure. */
-export const inspectionTypes = { product: 1, process: 2 }
 
 export const acceptance = defineKind(
   'acceptance',
@@ -127,8 +125,8 @@ export const work = defineKind(
     work_hour: quantity,
     wage: price,
     amount: price,
-    /** 1 unpaid, 2 on the wage sheet with the number `sheet_no`. */
-    status: { ...int, default: 1 },
+    status: { ...int, default: workStatuses.unpaid },
+    /** Number of the wage sheet. */
     sheet_no: text,
   },
   {
@@ -154,15 +152,16 @@ export const work = defineKind(
 export type Work = StoredRecord<(typeof work)['shape']>
 
 /** Returns the work of all employees in an execution, including work that the user can't see. */
-export const listExecutionWork = ({ unrestricted }: Book, execution_id: number): Work[] =>
-  unrestricted.all(work, { where: { execution_id }, order: 'id' })
+export const listExecutionWork = ({ withHiddenRecords }: Book, execution_id: number): Work[] =>
+  withHiddenRecords.all(work, { where: { execution_id }, order: 'id' })
 
 /** Marks all reported work of the book as unpaid. Call it after all wage sheets of the book were deleted. */
 export function markWorkUnpaid(book: Book): void {
-  for (const { id } of book.unrestricted.all(work, { where: { status: 2 } }))
-    book.patch(work, id, { status: 1, sheet_no: '' })
+  for (const { id } of book.withHiddenRecords.all(work, { where: { status: workStatuses.onWageSheet } }))
+    book.patch(work, id, { status: workStatuses.unpaid, sheet_no: '' })
 }
 
+/** State of a procedure (`status`). */
 export const procedureStates = { waiting: 1, running: 2, ended: 3 }
 
 /**
