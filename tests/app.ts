@@ -21,7 +21,7 @@ export const today = '2026-03-18'
 
 const appPassword = 'test0service0pwd'
 
-/** The app in a browser, with its own service and a new database: the demo company on the day `today`. */
+/** The app in a browser, with its own service and a new database: the sample company on the day `today`. */
 export class App {
   /** All requests that the app has sent, oldest first. */
   readonly requests: (Fields & { service: string })[] = []
@@ -42,7 +42,7 @@ export class App {
   async open(
     name: PageName,
     query: Record<string, string | number> = {},
-    as: 'administrator' | 'clerk' | null = 'administrator',
+    { as = 'administrator' }: { as?: 'administrator' | 'clerk' | null } = {},
   ) {
     if (as && !(await this.stored('UserInfo'))) await this.store('UserInfo', await this.signIn(as))
     const text = new URLSearchParams(

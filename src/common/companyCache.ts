@@ -3,6 +3,7 @@ import { onOtherWindowChange, storage } from '@/shell/storage'
 import { getTodayStartDate } from './dates'
 import { type CallOptions, type Fields, callService } from './serviceClient'
 import { CategoryServiceUrl, UserServiceUrl } from '@/shared/services'
+import { categoryStatuses } from '@/shared/categoryTypes'
 
 // Settings, defaults and lists that the home tab loads into the storage. All other pages read them from there.
 
@@ -92,7 +93,7 @@ export interface HomeSummary {
 }
 export const homeSummary = (): HomeSummary => storage.get('StatisticSummary') || { message_count: 0 }
 
-type SummaryOptions = Pick<CallOptions, 'overlay' | 'refused'>
+type SummaryOptions = Pick<CallOptions, 'overlay' | 'failed'>
 
 // The functions below load data from the services into the storage. If a call fails, the stored value stays in use.
 
@@ -118,7 +119,7 @@ export async function loadCompanyProfile() {
   return reply?.VipInfo as CompanyProfile | undefined
 }
 
-/** Loads the settings of the book and stores them for `bookSettings()`. If that fails, the stored settings stay. */
+/** Loads the settings of the book and stores them for `bookSettings()`. */
 export async function loadBookSettings() {
   const reply = await callService(UserServiceUrl, 'GetBookInfo', {}, { refused: 'silent', failed: 'silent' })
   if (!reply) return
@@ -160,7 +161,7 @@ export const cachedCategories = (type: CachedCategories): CategoryItem[] => stor
 
 /**
  * Returns the categories of a type, such as 'incometype', from the service. Returns undefined if that fails. `filter`
- * contains further request fields: `{ status: 1 }` leaves out hidden categories.
+ * contains further request fields: `{ status: categoryStatuses.shown }` leaves out hidden ones.
  */
 export async function fetchCategories(category_type: string, filter: Fields = {}) {
   const silent = { refused: 'silent', failed: 'silent' } as const
@@ -181,11 +182,9 @@ export const toCategoryItem = ({
   have_child,
 })
 
-/**
- * Loads the active categories of a type and stores them for `cachedCategories(type)`. If that fails, the stored ones stay.
- */
+/** Loads the active categories of a type and stores them for `cachedCategories(type)`. */
 export async function loadCategories(type: CachedCategories) {
-  const rows = await fetchCategories(type, { status: 1 })
+  const rows = await fetchCategories(type, { status: categoryStatuses.shown })
   if (!rows) return
   const items = rows.map(toCategoryItem)
   storage.set(type, type === 'sponsor' ? items.map(({ value, label }) => ({ value, label })) : items)

@@ -30,9 +30,9 @@ describe('periods', () => {
 
 it('offers dates until the end of the year after 2030', () => {
   vi.setSystemTime('2030-12-31T12:00:00')
-  expect([lastPickableDate(), lastPickableDate(10)]).toEqual(['2030-12-31', '2030-12-31'])
+  expect([lastPickableDate(), lastPickableDate({ yearsAhead: 10 })]).toEqual(['2030-12-31', '2030-12-31'])
   vi.setSystemTime('2031-01-01T12:00:00')
-  expect([lastPickableDate(), lastPickableDate(10)]).toEqual(['2031-12-31', '2041-12-31'])
+  expect([lastPickableDate(), lastPickableDate({ yearsAhead: 10 })]).toEqual(['2031-12-31', '2041-12-31'])
 })
 
 it('returns the number of days in a month of this year', () => {

@@ -20,7 +20,7 @@ export function fromToday(days: number) {
  * - until 2030: '2030-12-31'. `yearsAhead` has no effect.
  * - from 2031 on: December 31 of the current year plus `yearsAhead` years.
  */
-export function lastPickableDate(yearsAhead = 0) {
+export function lastPickableDate({ yearsAhead = 0 } = {}) {
   const year = new Date().getFullYear()
   return `${year > 2030 ? year + yearsAhead : 2030}-12-31`
 }
@@ -73,9 +73,10 @@ const instalmentDates = (next: (start: Parts, step: number) => Date) => (start: 
  */
 const everyMonths = (months: number) =>
   instalmentDates(([year, month, day], step) => {
-    const days = getMyMonthDays(year, month + step * months)
-    const atEnd = day === getMyMonthDays(year, month)
-    return new Date(year, month - 1 + step * months, atEnd ? days : Math.min(day, days))
+    const newMonth = month + step * months // may be above 12: then it is in a later year
+    const lastDay = getMyMonthDays(year, newMonth)
+    const startsOnLastDay = day === getMyMonthDays(year, month)
+    return new Date(year, newMonth - 1, startsOnLastDay ? lastDay : Math.min(day, lastDay))
   })
 
 // Instalment dates, one each week, month, quarter or year.

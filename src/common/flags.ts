@@ -23,7 +23,7 @@ function raiseCount(flag: Flag) {
 }
 
 /** Raises reload flags: pages that watch one of the flags load their data again when they are next shown. */
-export function raiseFlags(...flags: Flag[]) {
+export function raiseReloadFlags(...flags: Flag[]) {
   for (const flag of flags) {
     storage.remove(flag) // the browser notifies other windows only if the value changes
     storage.set(flag, 1)
@@ -49,9 +49,9 @@ onOtherWindowChange((key, value) => {
 /**
  * Returns a function that returns whether a reload flag was raised since its last call. The first call covers the time since
  * the page was opened.
- * - `keep`: leaves the flag at 1 in the storage instead of resetting it to 0. The returned function works the same.
+ * - `keepFlag`: leaves the flag at 1 in the storage instead of resetting it to 0. The returned function works the same.
  */
-export function useFlag(flag: Flag, keep = false) {
+export function useReloadFlag(flag: Flag, { keepFlag = false } = {}) {
   const page = usePage()
   flagsOfPages.set(page, (flagsOfPages.get(page) ?? new Set()).add(flag))
   let lastCount = raiseCount(flag)
@@ -59,7 +59,7 @@ export function useFlag(flag: Flag, keep = false) {
     const count = raiseCount(flag)
     const wasRaised = count !== lastCount
     lastCount = count
-    if (!keep && countedFlags.delete(flag)) storage.set(flag, 0)
+    if (!keepFlag && countedFlags.delete(flag)) storage.set(flag, 0)
     return wasRaised
   }
 }
@@ -68,11 +68,12 @@ type Flags = Flag | Flag[]
 
 /**
  * Runs `step` when the page is shown again, if one of the reload flags was raised meanwhile.
- * - `keep`: leaves the flags at 1 in the storage instead of resetting them to 0. `step` runs at the same times.
+ * - `keepFlags`: leaves the flags at 1 in the storage instead of resetting them to 0. `step` runs at the same times.
  */
-export function onFlag(flags: Flags, step: () => unknown, { keep = false } = {}) {
-  const readers = [flags].flat().map((flag) => useFlag(flag, keep))
+export function onReloadFlag(flags: Flags, step: () => unknown, { keepFlags = false } = {}) {
+  const readers = [flags].flat().map((flag) => useReloadFlag(flag, { keepFlag: keepFlags }))
   onShow(() => {
-    if (readers.map((read) => read()).some(Boolean)) void step()
+    const raisedFlags = readers.filter((wasRaised) => wasRaised()) // calls all of them, since each also resets its flag
+    if (raisedFlags.length) void step()
   })
 }

@@ -1,4 +1,4 @@
-import { moneyFlows } from '@/shared/moneyFlows'
+import { moneyFlows, accountFlows } from '@/shared/moneyFlows'
 import { toast } from '@/shell/messages'
 import { openPage } from '@/shell/pages'
 import type { Flag } from '@/shared/flagNames'
@@ -42,7 +42,8 @@ export function projectFlowOpener(data_type: string, id: number | string): (() =
 }
 
 const flowsByCode: Partial<Record<string, { name: string; kind?: RecordKind }>> = moneyFlows
-const isTransfer = (kind: unknown) => isSameValue(kind, 9) || isSameValue(kind, 10)
+const isTransfer = (kind: unknown) =>
+  isSameValue(kind, accountFlows.transferIn) || isSameValue(kind, accountFlows.transferOut)
 
 /** The kinds of flow as options of a filter, in the order of their codes. */
 export const flowOptions = Object.entries(moneyFlows).map(([code, { name: label }]) => ({
@@ -72,9 +73,13 @@ const listRules = {
 export interface FlowRow {
   data_type?: number | string
   flow_type?: number | string
+  /** What has changed the balance. Missing in lists that only contain new records. */
   op_type_cn?: string
   data_id: number | string
 }
+
+/** `op_type_cn` of balance changes that a new record has made. Only these lead to their record. */
+const newRecordText = '新增'
 
 /**
  * Returns a function that opens the record behind a row in a list of money flows. Returns undefined if the row can't be
@@ -82,18 +87,19 @@ export interface FlowRow {
  */
 export function flowOpener(row: FlowRow, list: keyof typeof listRules): (() => void) | undefined {
   const { transfers, right = ['payment_account', 'transfer'] }: ListRules = listRules[list]
-  const { data_type = row.flow_type, data_id: id, op_type_cn = '新增' } = row
-  const { kind } = flowsByCode[String(data_type)] ?? {}
-  if (!kind || op_type_cn !== '新增') return
+  const { data_type: flowCode = row.flow_type, data_id: id, op_type_cn = newRecordText } = row
+  const { kind } = flowsByCode[String(flowCode)] ?? {}
+  if (!kind || op_type_cn !== newRecordText) return
   if (kind !== 'transfer') return () => openRecord(kind, id)
   if (transfers === 'closed') return
+  const opensForm = transfers === 'form' && isSameValue(flowCode, accountFlows.transferOut)
   return () => {
     if (!getPms(...right)) toast('暂无转账权限')
-    else if (transfers === 'form' && isSameValue(data_type, 10)) openPage('transferPayType', { id })
+    else if (opensForm) openPage('transferPayType', { id })
     else openRecord(kind, id)
   }
 }
 
 /** Whether a balance change shows a link ("查看") to its record. */
 export const hasRecordLink = ({ flow_type, op_type_cn }: FlowRow) =>
-  op_type_cn === '新增' && !isTransfer(flow_type) && flow_type !== 11
+  op_type_cn === newRecordText && !isTransfer(flow_type) && flow_type !== accountFlows.openingBalance

@@ -62,6 +62,9 @@ const entriesStartingWith = (digits: number) =>
 
 const reportNote = '温馨提示: 汇报添加只能员工通过 【员工微信小程序】 才能添加汇报信息'
 
+/** Ids of the bars that also have an entry for each template of the company. */
+const templateBars = { workReports: 23, approvalForms: 26 } as const
+
 /** The whole menu: daily business first, then staff and members, settings last. */
 export const menuTable: MenuBar[] = [
   bar(
@@ -122,8 +125,8 @@ export const menuTable: MenuBar[] = [
     group(2102, '物料记录', entriesStartingWith(2102)),
     group(2103, '生产工资', entriesStartingWith(2103)),
   ),
-  bar(23, '工作汇报', group(2303, '模板', entries('1801002'), reportNote)),
-  bar(26, '审批表单', group(2602, '模板', entries('2602001'))),
+  bar(templateBars.workReports, '工作汇报', group(2303, '模板', entries('1801002'), reportNote)),
+  bar(templateBars.approvalForms, '审批表单', group(2602, '模板', entries('2602001'))),
   bar(15, '提醒', group(1803, '提醒', entries('1801003 1802001'))),
   bar(24, '资产', group(1801, '资产', entries('1801001 1802002'))),
   bar(
@@ -191,9 +194,9 @@ const barsByArea: Record<string, number> = {
   statistics_main: 17,
   production: 21,
   member: 22,
-  report_main: 23,
+  report_main: templateBars.workReports,
   asset_main: 24,
-  workflow_main: 26,
+  workflow_main: templateBars.approvalForms,
 }
 
 /** Data from the services that changes the menu. Missing until it has been loaded. */
@@ -209,18 +212,18 @@ export interface MenuData {
  * - `top_nav_list`: the areas of the book. Those that are switched off (`is_lock` 1) are left out.
  */
 export function visibleMenu({ reports, workflows, top_nav_list = [] }: MenuData = {}): MenuBar[] {
-  const hiddenBars = top_nav_list
+  const hiddenBarIds = top_nav_list
     .filter(({ is_lock }) => is_lock === 1)
     .map(({ nav_name }) => barsByArea[nav_name])
-  const groupsByBar: Record<number, MenuGroup[] | undefined> = {
-    23: reports && reportGroups(reports),
-    26: workflows && workflowGroups(workflows),
+  const templateGroupsByBar: Record<number, MenuGroup[] | undefined> = {
+    [templateBars.workReports]: reports && reportGroups(reports),
+    [templateBars.approvalForms]: workflows && workflowGroups(workflows),
   }
   return menuTable
-    .filter(({ bar_id }) => !hiddenBars.includes(bar_id))
+    .filter(({ bar_id }) => !hiddenBarIds.includes(bar_id))
     .map((bar) => ({
       ...bar,
-      child: (groupsByBar[bar.bar_id] ?? bar.child).map(removeHiddenEntries).filter(hasEntries),
+      child: (templateGroupsByBar[bar.bar_id] ?? bar.child).map(removeHiddenEntries).filter(hasEntries),
     }))
     .filter(({ child }) => child.length > 0)
 }

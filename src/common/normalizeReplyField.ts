@@ -47,5 +47,7 @@ export function normalizeReplyField(field: string, value: unknown) {
       Object.entries(value).map(([operation, isAllowed]) => [operation, toNumber(isAllowed)]),
     )
   if (codeFields.test(field) || otherCodeFields.has(field)) return toNumber(value)
-  return value ?? (listFields.test(field) ? [] : isAmountField(field) ? null : '')
+  if (value !== null && value !== undefined) return value
+  if (listFields.test(field)) return []
+  return isAmountField(field) ? null : ''
 }

@@ -2,10 +2,10 @@ import { beforeEach, describe, expect, it } from 'vitest'
 import { storage } from '@/shell/storage'
 import {
   formatMoney,
-  numFilter,
-  numFilterEight,
-  numFilterFour,
-  numFilterSix,
+  roundToCents,
+  roundTo8Digits,
+  roundTo4Digits,
+  roundTo6Digits,
   isSameValue,
   formatPrice,
   formatQuantity,
@@ -16,22 +16,22 @@ beforeEach(emptyStorage)
 
 describe('rounding', () => {
   it.each([
-    [numFilter, 0.125, 0.13],
-    [numFilter, -0.125, -0.12],
-    [numFilter, 1.005, 1],
-    [numFilter, '12.346', 12.35],
-    [numFilter, '', 0],
-    [numFilter, '12abc', Number.NaN],
-    [numFilterFour, '12abc', 12],
-    [numFilterFour, 0.00005, 0.0001],
-    [numFilterFour, 'abc', Number.NaN],
-    [numFilterSix, 0.1 * 3, 0.3],
-    [numFilterEight, '12abc', 0],
-    [numFilterEight, ' ', 0],
-    [numFilterEight, null, 0],
-    [numFilterEight, undefined, 0],
-    [numFilterEight, 0.0000001, 0.0000001],
-    [numFilterEight, '1.234567891', 1.23456789],
+    [roundToCents, 0.125, 0.13],
+    [roundToCents, -0.125, -0.12],
+    [roundToCents, 1.005, 1],
+    [roundToCents, '12.346', 12.35],
+    [roundToCents, '', 0],
+    [roundToCents, '12abc', Number.NaN],
+    [roundTo4Digits, '12abc', 12],
+    [roundTo4Digits, 0.00005, 0.0001],
+    [roundTo4Digits, 'abc', Number.NaN],
+    [roundTo6Digits, 0.1 * 3, 0.3],
+    [roundTo8Digits, '12abc', 0],
+    [roundTo8Digits, ' ', 0],
+    [roundTo8Digits, null, 0],
+    [roundTo8Digits, undefined, 0],
+    [roundTo8Digits, 0.0000001, 0.0000001],
+    [roundTo8Digits, '1.234567891', 1.23456789],
   ])('%o of %j is %d', (round, value, expected) => {
     expect(round(value)).toBe(expected)
   })

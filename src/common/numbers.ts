@@ -1,15 +1,7 @@
 import { isSameValue } from '@/shared/rounding'
 import { storage } from '@/shell/storage'
 
-export {
-  numFilter,
-  numFilterEight,
-  numFilterFour,
-  numFilterSix,
-  isSameValue,
-  formatPrice,
-  formatQuantity,
-} from '@/shared/rounding'
+export * from '@/shared/rounding'
 
 /**
  * Adds thousands separators to an amount, such as "1,234.50", if the company has switched them on. Otherwise returns the
@@ -19,7 +11,8 @@ export function formatMoney<T>(amount: T): T | string {
   const options = storage.get<{ amount_thounsand_symbol?: number | string }>('erpSetInfo', {})
   const value = Number(amount ?? Number.NaN)
   if (!isSameValue(options.amount_thounsand_symbol, 1) || Number.isNaN(value)) return amount
-  const whole = String(Math.trunc(Math.abs(value))).replace(/\B(?=(\d{3})+$)/g, ',')
-  const [, decimals, rest] = String(amount).split('.')
-  return (value < 0 ? '-' : '') + whole + (decimals === undefined || rest !== undefined ? '' : `.${decimals}`)
+  const sign = value < 0 ? '-' : ''
+  const wholeNumber = String(Math.trunc(Math.abs(value))).replace(/\B(?=(\d{3})+$)/g, ',')
+  const [, decimals] = String(amount).split('.')
+  return sign + wholeNumber + (decimals === undefined ? '' : `.${decimals}`)
 }

@@ -17,7 +17,7 @@ export interface PendingSave {
   /** Reload flags to raise if the save turns out to have succeeded. */
   flags: Flag[]
 }
-const key = 'open_saves'
+const storageKey = 'open_saves'
 /** Cached lists and figures, which the app can load again. They give way if the storage is too full for a pending save. */
 const disposableKeys = [
   'incomeList',
@@ -28,13 +28,13 @@ const disposableKeys = [
   'StatisticSummary',
   'vip_info',
 ]
-const storedSaves = () => storage.get<PendingSave[]>(key, []).filter((save) => save?.save_key)
+const storedSaves = () => storage.get<PendingSave[]>(storageKey, []).filter((save) => save?.save_key)
 
 /** Removes a save from the pending saves, because its result is known. `save_key` is the idempotency key of the save. */
 export function forgetSave(save_key: string) {
   const others = storedSaves().filter((save) => save.save_key !== save_key)
-  if (others.length) storage.set(key, others)
-  else storage.remove(key)
+  if (others.length) storage.set(storageKey, others)
+  else storage.remove(storageKey)
 }
 
 /** Keys of the saves whose reply this window waits for. Each window also holds a lock named after the key (Web Locks). */
@@ -48,18 +48,20 @@ const awaitedKeys = new Set<string>()
  * - `reply`: a promise that is rejected if the reply gets lost.
  */
 export function trackSave(save_key: string, flags: Flag[], reply: Promise<unknown>) {
-  forgetSave(save_key)
+  forgetSave(save_key) // an earlier try has the same key
   const userId = getGlobalUserInfo()!.UserId
   const time = new Date().toTimeString().slice(0, 5)
   const save: PendingSave = { save_key, userId, page: topPage()?.title ?? '', time, flags }
-  storage.set(key, [...storedSaves(), save], disposableKeys)
+  storage.set(storageKey, [...storedSaves(), save], disposableKeys)
+
   awaitedKeys.add(save_key)
   const settled = reply
     .then(
       () => forgetSave(save_key),
-      () => {},
+      () => {}, // the save stays pending
     )
     .finally(() => awaitedKeys.delete(save_key))
+  // The lock tells other windows that this window still waits for the reply.
   void navigator.locks?.request(save_key, () => settled)
 }
 

@@ -54,7 +54,7 @@ export async function requestAppPermission({ permissionName, toSet, success }: P
   if (permissionName !== '摄像头') return success()
   if (!(await hasCamera())) return success()
   const state = await permissionState('camera')
-  if (state === 'denied') return toSet && openNotificationSettingsDialog(permissionName)
+  if (state === 'denied') return toSet && offerPermissionHelp(permissionName)
   if (state === 'granted' || (await askForCamera())) return success()
 }
 
@@ -62,7 +62,7 @@ const hasCamera = async () =>
   (await navigator.mediaDevices?.enumerateDevices())?.some(({ kind }) => kind === 'videoinput')
 
 async function askForCamera() {
-  if (appInfo().platform !== 'ios') await showAlert(explanations.摄像头.content, title)
+  if (appInfo().platform !== 'ios') await showAlert(explanations.摄像头.content, { title })
   try {
     const stream = await navigator.mediaDevices.getUserMedia({ video: true })
     stream.getTracks().forEach((track) => track.stop())
@@ -77,7 +77,7 @@ export async function checkNotificationPermission(prompt = false) {
   const granted = 'Notification' in window && Notification.permission === 'granted'
   const yes = appInfo().platform === 'ios' ? '已经开启推送功能' : '已开启通知权限'
   console.log(`[系统通知] ${granted ? yes : '推送权限没有开启'}`)
-  if (!granted && prompt) await openNotificationSettingsDialog('通知')
+  if (!granted && prompt) await offerPermissionHelp('通知')
   return granted
 }
 
@@ -102,7 +102,7 @@ export async function checkIosPermission(kind: string, prompt = false) {
     }
     case 'camera': {
       const granted = (await permissionState('camera')) !== 'denied'
-      if (!granted && prompt) await openNotificationSettingsDialog('相机')
+      if (!granted && prompt) await offerPermissionHelp('相机')
       return granted
     }
     // Browsers have no permission for these: the user chooses each item that the app gets.
@@ -115,12 +115,10 @@ export async function checkIosPermission(kind: string, prompt = false) {
   return false
 }
 
-/**
- * Offers to explain how to allow a permission in the browser. `label` is the name of any permission, not only of
- * notifications, such as "相机" (camera).
- */
-export async function openNotificationSettingsDialog(label: string) {
-  if (await confirm(`${label}权限未开启,确定去开启${label}权限吗?`))
-    await showAlert(`请在浏览器的网站设置中允许使用${label},然后重试`)
+/** Offers to explain how to allow a permission in the browser. `label` is its name, such as "相机" (camera). */
+async function offerPermissionHelp(label: string) {
+  const wantsHelp = await confirm(`${label}权限未开启,确定去开启${label}权限吗?`)
+  if (wantsHelp) await showAlert(`请在浏览器的网站设置中允许使用${label},然后重试`)
 }
-export const openInstallSettingsDialog = openNotificationSettingsDialog
+export const openNotificationSettingsDialog = offerPermissionHelp
+export const openInstallSettingsDialog = offerPermissionHelp

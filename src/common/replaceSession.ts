@@ -3,7 +3,7 @@ import { restartAt } from '@/shell/pages'
 import { storage } from '@/shell/storage'
 import { loadFormSettings } from './companyCache'
 import type { Flag } from '@/shared/flagNames'
-import { raiseFlags } from './flags'
+import { raiseReloadFlags } from './flags'
 import { type SavedAccount, rememberAccount, savedAccounts } from './savedAccounts'
 import { callService } from './serviceClient'
 import { UserServiceUrl } from '@/shared/services'
@@ -30,39 +30,45 @@ const commonFlags: Flag[] = [
 const flagsByChange = {
   toBook: ['syn_switch_book_one'],
   toAccount: ['switch_account', 'update_me_info'],
-  out: ['update_me_info'],
+  signOut: ['update_me_info'],
 } satisfies Record<string, Flag[]>
 
 /**
  * Stores a new session on the phone, or signs the user out. Deletes all cached data, and makes the tab pages load again.
  * Opens no page: the caller does that afterwards.
- * - `change`: 'toBook' for another book, 'toAccount' for another account, 'out' to sign out
+ * - `change`: 'toBook' for another book, 'toAccount' for another account, 'signOut' to sign out
  * - `UserInfo`: the new session. Leave it out to sign out.
  * - `accountList`: a new list of saved accounts. By default, the list stays.
  */
 export function replaceSession(
   change: keyof typeof flagsByChange,
-  UserInfo?: SessionRecord,
-  accountList: SavedAccount[] = savedAccounts(),
+  {
+    UserInfo,
+    accountList = savedAccounts(),
+  }: { UserInfo?: SessionRecord; accountList?: SavedAccount[] } = {},
 ) {
+  // Saves without a reply: when their user signs in again, he still gets to know the result.
   const open_saves = storage.get('open_saves')
   // This credential belongs to the phone. Without its id, the next fingerprint would create another one.
   const fingerprint_key = storage.get('fingerprint_key')
   // Figures that are hidden from customers at the counter stay hidden for the next user.
   const home_data_hide = storage.get('home_data_hide')
   storage.clear()
-  const values = { UserInfo, accountList, open_saves, fingerprint_key, home_data_hide }
-  for (const [key, value] of Object.entries(values))
-    if (value && (!Array.isArray(value) || value.length)) storage.set(key, value)
-  raiseFlags(...commonFlags, ...flagsByChange[change])
+
+  const keptValues = { UserInfo, accountList, open_saves, fingerprint_key, home_data_hide }
+  for (const [key, value] of Object.entries(keptValues)) {
+    const isEmpty = !value || (Array.isArray(value) && !value.length)
+    if (!isEmpty) storage.set(key, value)
+  }
+  raiseReloadFlags(...commonFlags, ...flagsByChange[change])
   if (UserInfo) void loadFormSettings()
 }
 
 /** Signs the user out and opens the sign-in page for another account. The user can switch back later without a password. */
 export function signInToAnotherAccount() {
   const session = getGlobalUserInfo()
-  if (session) rememberAccount(session, session.UserName, true)
-  replaceSession('out')
+  if (session) rememberAccount(session, session.UserName, { addsNew: true })
+  replaceSession('signOut')
   storage.set('account_is_save', 1)
   restartAt('login', { is_save: 1 })
 }
@@ -79,14 +85,14 @@ export function otherAccounts(): SavedAccount[] {
  * message. Opens no page: the caller does that after a success.
  * - `overlay`: whether to show the loading overlay during the call.
  */
-export async function switchBook(book_id: number | string, overlay = true): Promise<boolean> {
+export async function switchBook(book_id: number | string, { overlay = true } = {}): Promise<boolean> {
   const reply = await callService(UserServiceUrl, 'StartLogin', { book_id }, { overlay })
   if (!reply) return false
   if (Number(reply.UserInfo.book_id) !== Number(book_id)) {
     toast('该账本已被删除或暂无权限')
     return false
   }
-  replaceSession('toBook', reply.UserInfo)
+  replaceSession('toBook', { UserInfo: reply.UserInfo })
   return true
 }
 
@@ -95,6 +101,7 @@ export async function switchBook(book_id: number | string, overlay = true): Prom
  * the user then gets a message. Opens no page: the caller does that after a success.
  */
 export async function switchAccount({ userId, encryptKey }: SavedAccount): Promise<boolean> {
+  // Without an id, the service selects the book that the account used last.
   const fields = { userId, encryptKey, book_id: undefined }
   const reply = await callService(UserServiceUrl, 'StartLogin', fields, {
     overlay: true,
@@ -102,9 +109,9 @@ export async function switchAccount({ userId, encryptKey }: SavedAccount): Promi
   })
   if (!reply) return false
   const { UserName, CompanyName } = reply.UserInfo
-  const accounts = savedAccounts().map((account) =>
+  const accountList = savedAccounts().map((account) =>
     account.loginName === UserName ? { ...account, company_name: CompanyName } : account,
   )
-  replaceSession('toAccount', reply.UserInfo, accounts)
+  replaceSession('toAccount', { UserInfo: reply.UserInfo, accountList })
   return true
 }

@@ -12,15 +12,20 @@ export interface SavedAccount {
 export const savedAccounts = (): SavedAccount[] => storage.get('accountList', [])
 
 /**
- * Saves an account on this device, so that the user can switch to it later without a password. With `add` false, only
- * updates an account that is already saved.
+ * Saves an account on this device, so that the user can switch to it later without a password. With `addsNew` false,
+ * only updates an account that is already saved.
  */
-export function rememberAccount(session: SessionRecord, loginName: string, add: boolean): void {
+export function rememberAccount(
+  session: SessionRecord,
+  loginName: string,
+  { addsNew }: { addsNew: boolean },
+): void {
   const { UserId: userId, encryptKey, CompanyName: company_name } = session
   const account = { userId, encryptKey, loginName, company_name }
   const accounts = savedAccounts()
-  const index = accounts.findIndex((saved) => saved.loginName === loginName)
-  if (index < 0 && !add) return
-  accounts[index < 0 ? accounts.length : index] = account
+  const savedIndex = accounts.findIndex((saved) => saved.loginName === loginName)
+  if (savedIndex >= 0) accounts[savedIndex] = account
+  else if (addsNew) accounts.push(account)
+  else return
   storage.set('accountList', accounts)
 }

@@ -1,10 +1,14 @@
 import { UserServiceUrl } from '@/shared/services'
+import { secureLoginModes } from '@/shared/users'
 import { fingerprint } from '@/shell/device/fingerprint'
 import { enterApp, openPage, usePage } from '@/shell/pages'
 import { isSameValue } from './numbers'
 import { type SavedAccount, savedAccounts } from './savedAccounts'
 import { callService } from './serviceClient'
 import { switchAccount } from './replaceSession'
+
+/** What the page for the start code does with it (`digital_type` in its query). */
+export const startCodeTasks = { check: 0, set: 1, change: 3 } as const
 
 /** Which second steps of the sign-in are switched on (1) for an account: a 6-digit code, a fingerprint. */
 export interface SecureSetting {
@@ -28,11 +32,12 @@ export const sessionFieldsOf = ({ userId, encryptKey }: SavedAccount) => ({
 export async function openSecureLogin(secureLoginMode: unknown, target?: SavedAccount) {
   const mode = Number(secureLoginMode)
   const account = target && { account: target.userId }
-  if (mode === 2 || (mode === 3 && !(await fingerprintProblem())))
-    openPage('fingerprintLogin', { fingerprint_type: 0, ...account })
-  else if (mode === 1 || mode === 3) openPage('digitalPasswordLogin', { digital_type: 0, ...account })
-  else return false
-  return true
+  const asksForFingerprint =
+    mode === secureLoginModes.fingerprint || (mode === secureLoginModes.both && !(await fingerprintProblem()))
+  const asksForCode = mode === secureLoginModes.code || mode === secureLoginModes.both
+  if (asksForFingerprint) openPage('fingerprintLogin', { fingerprint_type: 0, ...account })
+  else if (asksForCode) openPage('digitalPasswordLogin', { digital_type: startCodeTasks.check, ...account })
+  return asksForFingerprint || asksForCode
 }
 
 /**
@@ -56,7 +61,8 @@ export function useSecureLogin() {
       return reply?.SecureSetting ?? { is_command_password: 0, is_fingerprint_password: 0 }
     },
     async completeSignIn() {
-      if (!target || (await switchAccount(target))) enterApp()
+      const isSignedIn = !target || (await switchAccount(target))
+      if (isSignedIn) enterApp()
     },
   }
 }

@@ -4,9 +4,9 @@ import { replacePage, topPage } from '@/shell/pages'
 import { normalizeReplyField } from './normalizeReplyField'
 import type { Flag } from '@/shared/flagNames'
 import { trackSave } from './pendingSaves'
-import { areOpenPagesOfCurrentSession } from './pageOwners'
+import { areOpenPagesOfCurrentSession, readSession } from './pageOwners'
 import type { ActionName, ReplyOf } from './replies'
-import { appAccount, appPassword } from '@/shared/services'
+import { appAccount, appPassword, clientTypes } from '@/shared/services'
 import { getBookId, getEncryptKey, getGlobalUserInfo } from './session'
 
 /** Fields of a request. They are sent as form fields: objects as JSON, undefined ones not at all. */
@@ -57,16 +57,18 @@ async function readReply(request: Promise<Response>): Promise<HttpReply> {
   if (response.status !== 200) throw new RequestError(`服务异常(${response.status})`, response.status)
   const data = await response
     .text()
-    .then((text) => {
-      const reply = JSON.parse(text, normalizeReplyField)
-      // Some reports contain their figures as JSON in the field `data`.
-      return String(reply?.data).startsWith('{')
-        ? { ...reply, ...JSON.parse(reply.data, normalizeReplyField) }
-        : reply
-    })
+    .then(parseReply)
     .catch(() => null)
   if (!data || typeof data !== 'object') throw new RequestError('服务返回异常', response.status)
   return { data, statusCode: response.status, header: response.headers }
+}
+
+/** Parses a reply, with codes and ids as numbers. Throws if the text is no JSON. */
+function parseReply(text: string) {
+  const reply = JSON.parse(text, normalizeReplyField)
+  // Some reports contain their figures as JSON in the field `data`.
+  const hasFiguresAsText = String(reply?.data).startsWith('{')
+  return hasFiguresAsText ? { ...reply, ...JSON.parse(reply.data, normalizeReplyField) } : reply
 }
 
 const post = (url: string, fields: Fields) => readReply(fetch(url, { method: 'POST', body: encode(fields) }))
@@ -79,7 +81,8 @@ const post = (url: string, fields: Fields) => readReply(fetch(url, { method: 'PO
  */
 export function postHttp(url: string, fields: Fields) {
   const { platform, version } = appInfo()
-  Object.assign(fields, { appAccount, appPassword, apptype: platform === 'ios' ? 5 : 3, version })
+  const apptype = platform === 'ios' ? clientTypes.iphone : clientTypes.android
+  Object.assign(fields, { appAccount, appPassword, apptype, version })
   return post(url, fields)
 }
 
@@ -121,13 +124,15 @@ export interface CallOptions {
   failed?: 'toast' | 'silent' | (string & {}) | ((error: RequestError) => void)
 }
 
+/** Number of requests that have brought no valid reply since the app was started. A refusal is a valid reply. */
+export let failedRequestCount = 0
+
 /** Returns the request fields that identify the current user and book. `callService` adds them to each request. */
 export const sessionFields = () => ({
   userId: getGlobalUserInfo()?.UserId,
   encryptKey: getEncryptKey(),
   book_id: getBookId(),
 })
-const sessionId = () => Object.values(sessionFields()).join()
 
 /**
  * Calls an action of a service, such as `callService(UserServiceUrl, 'GetUserInfo', { id })`, and resolves with the reply.
@@ -152,19 +157,19 @@ export async function callService(
     if (topPage()?.name !== 'login') replacePage('login')
     return null
   }
-  const refuse = (reply: Reply) => {
+  const handleRefusal = (reply: Reply) => {
     if (typeof refused === 'function') refused(reply)
     else if (refused === 'toast') toast(reply.ReturnMessage)
     return null
   }
   if (session && !areOpenPagesOfCurrentSession())
-    return refuse({
+    return handleRefusal({
       ReturnValue: 'false',
       ReturnMessage: '其他窗口已切换账号或账本,请回到首页后重新打开本页',
     })
 
   const pageName = topPage()?.name
-  const sessionBefore = sessionId()
+  const sessionBefore = readSession()
   const hideOverlay = options.overlay
     ? showOverlay(options.overlay === true ? undefined : options.overlay)
     : () => {}
@@ -182,15 +187,17 @@ export async function callService(
     const hasSucceeded = data.ReturnValue === 'true'
     if (idempotency) idempotency.isReplyLost = false
     if (idempotency && hasSucceeded) idempotency.save_key = undefined
-    if (session && sessionId() !== sessionBefore) {
+    const hasSwitchedSession = session && readSession() !== sessionBefore
+    if (hasSwitchedSession) {
       // The user has switched the book or the account meanwhile. Only the result of a save still matters.
       if (idempotency) toast(hasSucceeded ? '切换前提交的内容已保存' : data.ReturnMessage)
       return null
     }
-    return hasSucceeded ? data : refuse(data)
+    return hasSucceeded ? data : handleRefusal(data)
   } catch (error) {
     hideOverlay()
     if (!(error instanceof RequestError)) throw error
+    failedRequestCount++
     if (idempotency) idempotency.isReplyLost = true
     console.error('request fail', error.message, `pages/${pageName}/${pageName}`)
     if (typeof failed === 'function') failed(error)

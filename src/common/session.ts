@@ -1,6 +1,7 @@
 import { storage } from '@/shell/storage'
 import type { ModuleKey, Operation } from '@/shared/rights'
 import { reviewAccount } from '@/shared/services'
+import { userTypes } from '@/shared/users'
 
 /** Permissions by module and operation: 1 if granted. Whatever is missing is refused. */
 export type PermissionMap = Partial<Record<ModuleKey, Partial<Record<Operation, number | string>>>>
@@ -32,7 +33,8 @@ export function getGlobalUserInfo(): SessionRecord | null {
 export const getEncryptKey = () => getGlobalUserInfo()?.encryptKey ?? ''
 export const getBookId = () => getGlobalUserInfo()?.book_id ?? ''
 
-export const isAdministrator = (session = getGlobalUserInfo()) => Number(session?.UserType) === 1
+export const isAdministrator = (session = getGlobalUserInfo()) =>
+  Number(session?.UserType) === userTypes.administrator
 /** Whether the user reviews the app for an app store. */
 export const isReviewAccount = (session = getGlobalUserInfo()) => session?.UserName === reviewAccount
 

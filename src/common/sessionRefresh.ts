@@ -5,17 +5,16 @@ import { hasEnteredApp } from '@/shell/pages'
 import { storage } from '@/shell/storage'
 import { loadAllCategories, loadFormSettings } from './companyCache'
 import { getTodayStartDate } from './dates'
-import { callService } from './serviceClient'
-import { getBookId, getGlobalUserInfo } from './session'
+import { callService, failedRequestCount } from './serviceClient'
+import { getBookId, getEncryptKey, getGlobalUserInfo } from './session'
 
 // People keep the app open for days, while others change their permissions and the settings of the book. So the app loads the
 // session and the settings again on each new day, after an hour in the background, and when the user pulls the home tab down.
 
 const longAbsence = 3600_000
 
+/** Day of the last refresh, or '' if the next one is due. If a request fails, it stays due and is repeated every minute. */
 let refreshedOn = getTodayStartDate()
-/** Stays true until the service has replied: after a long sleep, a phone may need some seconds to get online. */
-let isDue = false
 let hiddenAt = Infinity
 let running: Promise<void> | undefined
 
@@ -30,27 +29,34 @@ export const refreshSession = () => (running ??= refresh().finally(() => (runnin
 
 async function refresh() {
   const day = getTodayStartDate()
-  const markDone = () => {
-    refreshedOn = day
-    isDue = false
-  }
+  const failuresBefore = failedRequestCount
+  await reloadSession()
+  // What the service refuses isn't requested again soon, because it would refuse that as well.
+  if (failedRequestCount === failuresBefore) refreshedOn = day
+}
+
+async function reloadSession() {
+  const sessionKeyBefore = getEncryptKey()
   // If the service refuses, the user sees its message at his next request.
-  const options = { refused: markDone, failed: 'silent' } as const
-  const reply = await callService(UserServiceUrl, 'StartLogin', {}, options)
-  if (!reply) return
-  markDone()
-  // The service selects another book if the user can no longer open this one. The app stays in the current book, so that nothing
-  // that was entered gets lost. The next request then shows the service's message.
+  const silent = { refused: 'silent', failed: 'silent' } as const
+  const reply = await callService(UserServiceUrl, 'StartLogin', {}, silent)
+  // If the user has signed out and in again meanwhile, the reply contains the former session.
+  if (!reply || getEncryptKey() !== sessionKeyBefore) return
+  // The service selects another book if the user can no longer open this one. The app stays in the current book, so that
+  // nothing that was entered gets lost. The next request then shows the service's message.
   if (Number(reply.UserInfo.book_id) !== Number(getBookId())) return
   storage.set('UserInfo', reply.UserInfo)
-  await Promise.all([loadFormSettings(), loadAllCategories()])
-  // If another window has signed out meanwhile, a request would replace the page in front by the sign-in page.
+  // Browsers run six requests at a time. Loading in steps leaves some of them free, so that a save doesn't have to wait. If
+  // another window has signed out meanwhile, a request would replace the page in front by the sign-in page.
+  await loadFormSettings()
+  if (!getGlobalUserInfo()) return
+  await loadAllCategories()
   if (getGlobalUserInfo()) emit('session-refreshed')
 }
 
 function refreshIfDue() {
   if (document.hidden || !getGlobalUserInfo() || !hasEnteredApp()) return
-  if (isDue || refreshedOn !== getTodayStartDate()) void refreshSession()
+  if (refreshedOn !== getTodayStartDate()) void refreshSession()
 }
 
 /**
@@ -59,9 +65,11 @@ function refreshIfDue() {
  */
 export function keepSessionFresh() {
   setInterval(refreshIfDue, 60_000)
+  // After a long sleep, a phone may need some seconds to get online.
+  addEventListener('online', refreshIfDue)
   document.addEventListener('visibilitychange', () => {
     if (document.hidden) return void (hiddenAt = Date.now())
-    isDue ||= Date.now() - hiddenAt >= longAbsence
+    if (Date.now() - hiddenAt >= longAbsence) refreshedOn = ''
     refreshIfDue()
   })
 }

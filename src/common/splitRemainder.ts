@@ -1,4 +1,4 @@
-import { numFilter } from './numbers'
+import { roundToCents } from './numbers'
 
 /**
  * Returns how the unpaid part of `total` can be paid.
@@ -6,7 +6,7 @@ import { numFilter } from './numbers'
  * - `open`: the part that is still owed after that. It is negative if `paid` is more than `total`.
  */
 export function splitRemainder(total: unknown, paid: unknown, balance: unknown = 0) {
-  const remainder = numFilter((Number(total) || 0) - (Number(paid) || 0))
-  const covered = numFilter(Math.max(0, Math.min(remainder, Number(balance) || 0)))
-  return { covered, open: numFilter(remainder - covered) }
+  const remainder = roundToCents((Number(total) || 0) - (Number(paid) || 0))
+  const covered = roundToCents(Math.max(0, Math.min(remainder, Number(balance) || 0)))
+  return { covered, open: roundToCents(remainder - covered) }
 }

@@ -23,13 +23,14 @@ export function uploadAttachment(file: File, onProgress?: (percent: number) => v
     )
     request.addEventListener('loadend', () => {
       console.log('UploadAttach', request.responseText)
-      done(request.status === 200 ? parse(request.responseText) : null)
+      done(request.status === 200 ? parseReply(request.responseText) : null)
     })
     request.send(form)
   })
 }
 
-function parse(text: string): Reply | null {
+/** Returns null if the text isn't valid JSON. */
+function parseReply(text: string): Reply | null {
   try {
     return JSON.parse(text)
   } catch {

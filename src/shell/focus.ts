@@ -19,23 +19,26 @@ const containerOf = (element: Element | null) =>
 function rememberControl({ target }: Event) {
   const control = target instanceof Element && target.closest<HTMLElement>('button, a, [tabindex]')
   if (!control || control.matches('.van-overlay')) return
+  // A button that opens a popup may be outside of all pages and dialogs.
   const container = containerOf(control) ?? (control.ariaHasPopup && containers.at(-1))
   if (container && container !== control) lastControls.set(container, control)
 }
 
+/** Moves the focus into the dialog or page in front, unless it is there already. */
 function moveFocus() {
   const container = topDialog() ?? pageInFront()
   if (!container || container === containers.at(-1)) return
-  const returns = containers.includes(container)
-  containers = containers
-    .slice(0, returns ? containers.indexOf(container) : undefined)
-    .filter((each) => each.isConnected)
-  containers.push(container)
+  const isReturn = containers.includes(container)
+  const containersBelow = isReturn ? containers.slice(0, containers.indexOf(container)) : containers
+  containers = [...containersBelow.filter((each) => each.isConnected), container]
+
   const heading = container.querySelector(':scope > :is(.van-dialog__header, .van-action-sheet__header)')
   if (heading) container.ariaLabel = heading.textContent // Vant reuses the element of a dialog for the next one
-  if (containerOf(document.activeElement) === container) return
-  if (!container.hasAttribute('tabindex')) container.tabIndex = -1
-  const control = returns
+  const hasFocus = containerOf(document.activeElement) === container
+  if (hasFocus) return
+
+  if (!container.hasAttribute('tabindex')) container.tabIndex = -1 // only elements with a tabindex can get the focus
+  const control = isReturn
     ? lastControls.get(container)
     : container.querySelector<HTMLElement>('[role=menuitem]')
   control?.focus({ preventScroll: true })

@@ -13,21 +13,22 @@ export function enableKeyboardControl() {
   addEventListener('keydown', (event) => {
     const control = event.target as HTMLElement
     if (event.key !== 'Enter' && event.key !== ' ') return
-    if (!control.matches(`[tabindex]:is(${controlRoles}):not(button, a)`)) return
+    const needsClick = control.matches(`[tabindex]:is(${controlRoles}):not(button, a)`)
+    if (!needsClick) return
     event.preventDefault()
     control.click()
   })
   addEventListener(
     'keydown',
     ({ key, altKey, target }) => {
-      const isTyping =
-        (target as Element).matches('input, textarea') && !altKey && !/^(Tab|Escape)$/.test(key)
-      toggleFocusRing(!isTyping)
+      const isInInput = (target as Element).matches('input, textarea')
+      const isTyping = isInInput && !altKey && !/^(Tab|Escape)$/.test(key)
+      setFocusRingVisible(!isTyping)
     },
     true,
   )
   addEventListener('keydown', ignoreRepeatedEnter, true)
-  addEventListener('pointerdown', () => toggleFocusRing(false), true)
+  addEventListener('pointerdown', () => setFocusRingVisible(false), true)
   addEventListener('keydown', navigateLayer, true)
 }
 
@@ -39,7 +40,7 @@ function ignoreRepeatedEnter(event: KeyboardEvent) {
 }
 
 /** Shows the focus ring to users who navigate by keyboard, and hides it when they tap or type into an input. */
-const toggleFocusRing = (isVisible: boolean) =>
+const setFocusRingVisible = (isVisible: boolean) =>
   document.documentElement.toggleAttribute('data-no-ring', !isVisible)
 
 const pickerItem = '.van-picker-column__item'
@@ -51,12 +52,13 @@ const siblingByArrow: Record<string, 'previousElementSibling' | 'nextElementSibl
 }
 
 /** Returns the next or the previous tab stop of the topmost dialog. After the last one comes the first. */
-function nextTabStop(control: HTMLElement, backwards: boolean) {
+function nextTabStop(control: HTMLElement, { isBackwards }: { isBackwards: boolean }) {
   const stops = [...(topDialog()?.querySelectorAll<HTMLElement>(tabStopSelector) ?? [])].filter(
     (stop) => stop.tabIndex >= 0 && stop.getClientRects().length && !stop.matches(':disabled'),
   )
   const index = stops.indexOf(control)
-  return stops.at(backwards ? Math.max(index, 0) - 1 : (index + 1) % stops.length)
+  if (isBackwards) return stops.at(Math.max(index, 0) - 1) // -1 is the last one
+  return stops.at((index + 1) % stops.length)
 }
 
 /**
@@ -67,16 +69,19 @@ function navigateLayer(event: KeyboardEvent) {
   if (event.isComposing || !topBackdrop()) return
   const { key, shiftKey } = event
   const focused = document.activeElement as HTMLElement
-  const sibling = focused.matches(`${pickerItem}, [role=menuitem]`) && siblingByArrow[key]
-  const next =
-    key === 'Tab' ? nextTabStop(focused, shiftKey) : sibling ? (focused[sibling] as HTMLElement | null) : null
+  const movesByArrow = focused.matches(`${pickerItem}, [role=menuitem]`)
+  const sibling = movesByArrow && siblingByArrow[key]
+  let next: HTMLElement | null | undefined
+  if (key === 'Tab') next = nextTabStop(focused, { isBackwards: shiftKey })
+  else if (sibling) next = focused[sibling] as HTMLElement | null
   if (!next && key !== 'Escape') return
+
   event.preventDefault()
   event.stopPropagation()
   if (!next) return history.back()
   const isPickerItem = next.matches(pickerItem) // scrolling to it would shift the column, and show another item as selected
   next.focus({ preventScroll: isPickerItem })
-  if (isPickerItem && sibling) next.click()
+  if (isPickerItem && sibling) next.click() // selects the item
 }
 
 /** Converts full-width digits and signs, as Chinese keyboards write them, to half-width ones: "１２。５" becomes "12.5". */

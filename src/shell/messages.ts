@@ -8,14 +8,14 @@ import { pageKey, type Page, topPage } from './pages'
 const alertRole = { role: 'alert', tabindex: -1 }
 
 /** Shows a short message near the bottom of the screen for `ms` milliseconds. */
-export function toast(text: unknown, ms = 2000) {
-  const keyboard = innerHeight - (window.visualViewport?.height ?? innerHeight)
-  const foot = document.getElementById(`foot-${topPage()?.id}`)?.offsetHeight ?? 0
-  document.documentElement.style.setProperty('--keyboard', `${Math.max(keyboard, foot)}px`)
-  const message = String(text ?? '')
+export function toast(text: unknown, { ms = 2000 } = {}) {
+  // Keeps the message above the keyboard and the footer of the page. The style of toasts uses this variable.
+  const keyboardHeight = innerHeight - (window.visualViewport?.height ?? innerHeight)
+  const footerHeight = document.getElementById(`foot-${topPage()?.id}`)?.offsetHeight ?? 0
+  document.documentElement.style.setProperty('--keyboard', `${Math.max(keyboardHeight, footerHeight)}px`)
   showToast({
     ...alertRole,
-    message,
+    message: String(text ?? ''),
     duration: ms,
     position: 'bottom',
     wordBreak: 'break-word',
@@ -24,7 +24,7 @@ export function toast(text: unknown, ms = 2000) {
 }
 
 /** Shows a toast with a tick, for something that has succeeded. */
-export const toastSuccess = (text: string, ms = 2000) =>
+export const toastSuccess = (text: string, { ms = 2000 }: { ms?: number } = {}) =>
   void showSuccessToast({ ...alertRole, message: text, duration: ms })
 
 interface ConfirmOptions {
@@ -59,8 +59,10 @@ export const confirm = (text: string, { title, yes = '确定', no = '取消', da
   )
 
 /** Shows a message in a dialog with a single button. Resolves when the user has closed it. */
-export const showAlert = (text: string, title?: string, button = '确定') =>
-  showDialog({ ...dialogLabel(title || text), title, message: text, confirmButtonText: button })
+export const showAlert = (
+  text: string,
+  { title, button = '确定' }: { title?: string; button?: string } = {},
+) => showDialog({ ...dialogLabel(title || text), title, message: text, confirmButtonText: button })
 
 // The loading overlay. It blocks only the page for which it was shown: a user who goes back doesn't wait for what that page
 // has requested. Several callers may show it at once; it stays until the last of them has hidden it.

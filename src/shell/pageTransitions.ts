@@ -17,18 +17,20 @@ export function useDisplayedPages() {
   const current = () => ({
     pages: livePages(),
     top: topPage(),
-    height: pageStack.length,
+    stackSize: pageStack.length,
     hasEntered: hasEnteredApp(),
   })
   const displayed = shallowRef(current())
 
   watch(current, (next) => {
-    const { top: before, height, hasEntered } = displayed.value
-    const opensOrCloses = before !== next.top && height !== next.height && hasEntered === next.hasEntered
-    const animates = opensOrCloses && !isAnimatedByBrowser && !prefersReducedMotion.matches
+    const before = displayed.value
+    // Switching tabs and the sign-in show another page, too, but without an animation.
+    const opensOrClosesPage =
+      before.top !== next.top && before.stackSize !== next.stackSize && before.hasEntered === next.hasEntered
+    const isAnimated = opensOrClosesPage && !isAnimatedByBrowser && !prefersReducedMotion.matches
     isAnimatedByBrowser = false
-    if (!animates || !('startViewTransition' in document)) return void (displayed.value = next)
-    document.documentElement.dataset.move = next.height > height ? 'on' : 'back'
+    if (!isAnimated || !('startViewTransition' in document)) return void (displayed.value = next)
+    document.documentElement.dataset.move = next.stackSize > before.stackSize ? 'on' : 'back'
     document.startViewTransition(() => {
       displayed.value = current() // the stack may have changed again since `next`
       return nextTick()

@@ -82,13 +82,13 @@ const runHooks = (page: Page | undefined, hook: PageHook) => page?.hooks[hook].f
 
 /** Changes the stack, then runs the `onHide` and `onShow` hooks if another page is in front. */
 function changeStack(change: () => void) {
-  const before = topPage()
+  const pageBefore = topPage()
   change()
-  const now = topPage()
-  if (now) now.shouldLoad = true
-  if (now !== before) {
-    runHooks(before, 'hide')
-    if (now?.isMounted) runHooks(now, 'show')
+  const newPage = topPage()
+  if (newPage) newPage.shouldLoad = true
+  if (newPage !== pageBefore) {
+    runHooks(pageBefore, 'hide')
+    if (newPage?.isMounted) runHooks(newPage, 'show') // a page that isn't mounted yet runs them later
   }
   void syncHistory()
 }
@@ -143,7 +143,8 @@ export function reloadPage(page: Page) {
  * Before the sign-in, the sign-in page opens instead.
  */
 export function closePage(count = 1) {
-  if (pageStack.length - (waitingPages ?? 0) > count) changeStack(() => pageStack.splice(-count))
+  const isPageLeft = pageStack.length - (waitingPages ?? 0) > count
+  if (isPageLeft) changeStack(() => pageStack.splice(-count))
   else if (!hasEnteredApp()) restartAt(entryPage)
   else if (tabs[0] && !isTab(pageStack[0]?.name)) switchTab(tabs[0])
   else if (pageStack.length > 1) changeStack(() => pageStack.splice(1))
@@ -201,7 +202,7 @@ export function restartAt(name: PageName, query: QueryInput = {}) {
 }
 
 /** Makes all tab pages load again. The tab page in front loads at once, each other tab page when it is next shown. */
-export function reloadTabs() {
+export function reloadTabPages() {
   changeStack(() => {
     tabPages.clear()
     const [bottom] = pageStack
@@ -223,7 +224,7 @@ export const runPullDownHooks = (page: Page) => Promise.all(page.hooks.pullDown.
 // entry would have been added without a tap.
 
 /** Number of pages that have a history entry, up to the current entry. */
-let depth = 0
+let historyDepth = 0
 /** How many of these entries, from the first, were added after a tap. */
 let tappedDepth = 0
 let lastTapAt = -Infinity
@@ -237,8 +238,8 @@ const routesUpTo = (count: number) =>
 
 /** Goes to another of the existing history entries. */
 function goToDepth(to: number) {
-  const [from, steps] = [depth, to - depth]
-  depth = to
+  const [from, steps] = [historyDepth, to - historyDepth]
+  historyDepth = to
   return new Promise<void>((finish) => {
     const started = { from, isCrossed: false, finish }
     navigation = started
@@ -266,22 +267,32 @@ async function syncHistory() {
   }
 }
 
+/** Changes the browser's history until it has an entry for each page of the stack. */
 async function updateHistory() {
-  await Promise.resolve()
+  await Promise.resolve() // the stack may change again in the same step
+
+  // After a Back that has closed a dialog: goes forward to the page that is still open.
   // If the app went forward at once, a second Back that follows immediately would be lost.
-  if (depthBeforeBack > depth) await new Promise((pass) => setTimeout(pass, 100))
-  for (let to; (to = Math.min(depthBeforeBack, pageStack.length)) > depth;) await goToDepth(to)
+  if (depthBeforeBack > historyDepth) await new Promise((pass) => setTimeout(pass, 100))
+  const depthOfOpenPage = () => Math.min(depthBeforeBack, pageStack.length)
+  while (depthOfOpenPage() > historyDepth) await goToDepth(depthOfOpenPage())
   depthBeforeBack = 0
+
+  // Goes back to the last entry that can stay. After a tap, entries that were added without one are replaced.
   const hasTapped = Date.now() - lastTapAt < 5000
-  const reusableDepth = () => Math.min(pageStack.length, hasTapped ? tappedDepth : depth)
-  while (depth > reusableDepth()) await goToDepth(reusableDepth())
-  while (depth < pageStack.length) {
-    if (depth) history.replaceState(routesUpTo(depth), '', pageUrl(pageStack[depth - 1]!))
-    tappedDepth = Math.min(tappedDepth, depth) + Number(hasTapped)
-    history.pushState(routesUpTo(depth + 1), '', pageUrl(pageStack[depth]!))
-    depth++
+  const reusableDepth = () => Math.min(pageStack.length, hasTapped ? tappedDepth : historyDepth)
+  while (historyDepth > reusableDepth()) await goToDepth(reusableDepth())
+
+  // Adds the missing entries. This also removes the entries of closed pages.
+  while (historyDepth < pageStack.length) {
+    if (historyDepth)
+      history.replaceState(routesUpTo(historyDepth), '', pageUrl(pageStack[historyDepth - 1]!))
+    tappedDepth = Math.min(tappedDepth, historyDepth)
+    if (hasTapped) tappedDepth++
+    history.pushState(routesUpTo(historyDepth + 1), '', pageUrl(pageStack[historyDepth]!))
+    historyDepth++
   }
-  history.replaceState(routesUpTo(depth), '', pageUrl(topPage()!))
+  history.replaceState(routesUpTo(historyDepth), '', pageUrl(topPage()!))
   isSyncing = false // without another await, so that a page that opens next is synced, too
 }
 
@@ -292,40 +303,50 @@ function handleTap({ isTrusted }: Event) {
   if (!isTrusted) return
   lastTapAt = Date.now()
   // In a full history the entries of the start aren't added again: going back to replace them would leave the app.
-  if (history.length >= maxHistoryLength) tappedDepth = Math.max(tappedDepth, depth)
-  if (tappedDepth < depth || depth !== pageStack.length) void syncHistory()
+  if (history.length >= maxHistoryLength) tappedDepth = Math.max(tappedDepth, historyDepth)
+  if (tappedDepth < historyDepth || historyDepth !== pageStack.length) void syncHistory()
 }
 
+/** Handles Back and Forward of the browser, and the end of the app's own navigation. */
 function handlePopState(event: PopStateEvent) {
-  const target: Route[] = event.state ?? []
-  if (navigation && (navigation.isCrossed || target.length === depth)) {
-    depth = target.length
+  const targetRoutes: Route[] = event.state ?? []
+  const isOwnNavigation = navigation && (navigation.isCrossed || targetRoutes.length === historyDepth)
+  if (isOwnNavigation) {
+    historyDepth = targetRoutes.length
     finishNavigation()
     return event.stopImmediatePropagation() // else an open dialog would close, as after a Back by the user
   }
-  const closes = (navigation?.from ?? depth) - target.length
-  depth = target.length
+
+  /** How many pages the user wants to go back. Negative after Forward. */
+  const stepsBack = (navigation?.from ?? historyDepth) - targetRoutes.length
+  historyDepth = targetRoutes.length
   if (navigation) {
     // The user pressed Back before the app's own navigation was done. An event for the latter may follow or not.
     navigation.isCrossed = true
     setTimeout(finishNavigation, 200)
   }
-  // Back first closes a panel, a list of options or a dialog over the page.
-  if (closes > 0 && (hasJustAutoClosed() || closeTopLayer())) {
-    depthBeforeBack = Math.max(depthBeforeBack, depth + closes)
+
+  // Back first closes a panel, a list of options or a dialog over the page. Then all pages stay open.
+  const keepsAllPages = stepsBack > 0 && (hasJustAutoClosed() || closeTopLayer())
+  if (keepsAllPages) {
+    depthBeforeBack = Math.max(depthBeforeBack, historyDepth + stepsBack)
     return void syncHistory()
   }
-  if (pageStack.length - closes <= (waitingPages ?? 0)) return leaveApp()
-  if (closes > 0) return closePage(closes)
-  if (depth <= pageStack.length) return
-  if (hasEnteredApp()) openPage(target.at(-1)!.name, target.at(-1)!.query)
+  const isNoPageLeft = pageStack.length - stepsBack <= (waitingPages ?? 0)
+  if (isNoPageLeft) return leaveApp()
+  if (stepsBack > 0) return closePage(stepsBack)
+
+  // Forward opens the next page again, but not before the sign-in.
+  if (historyDepth <= pageStack.length) return
+  const nextRoute = targetRoutes.at(-1)!
+  if (hasEnteredApp()) openPage(nextRoute.name, nextRoute.query)
   else void syncHistory()
 }
 
 /** Goes back to the site from which the user came. If there is none, the browser stays here and the app goes on. */
 function leaveApp() {
-  if (!depth) history.replaceState([], '', pageUrl(topPage()!)) // Forward then leads back to this page
-  history.go(-depth - 1)
+  if (!historyDepth) history.replaceState([], '', pageUrl(topPage()!)) // Forward then leads back to this page
+  history.go(-historyDepth - 1)
 }
 
 interface StartOptions {
@@ -346,23 +367,23 @@ export function startPages(options: StartOptions) {
   loadPage = options.load
   tabs = options.tabs
   entryPage = options.entryPage
-  const name = location.pathname.match(/^\/pages\/(\w+)\/\1$/)?.[1] as PageName | undefined
-  const current = { name: name ?? entryPage, query: Object.fromEntries(new URLSearchParams(location.search)) }
-  const stored: Route[] = name && Array.isArray(history.state) ? history.state : []
-  depth = tappedDepth = stored.length
-  if (!depth) history.replaceState([], '')
-
-  let routes = [...stored.slice(0, -1), current]
-  const entryIndex = routes.findIndex((route) => route.name === entryPage)
-  waitingPages = Math.max(entryIndex, 0)
-  if (!options.canSkipEntry(current.name)) {
-    const entry = routes[entryIndex] ?? { name: entryPage, query: {} }
-    routes = routes.slice(0, entryIndex < 0 ? undefined : entryIndex)
-    if (routes.length && !isTab(routes[0]!.name)) routes.unshift({ name: tabs[0]!, query: {} })
-    waitingPages = routes.length
-    if (waitingPages) void loadPage(current.name).catch(() => {}) // preloads the page that is shown next
-    routes.push(entry)
+  const requestedName = location.pathname.match(/^\/pages\/(\w+)\/\1$/)?.[1] as PageName | undefined
+  const requestedPage: Route = {
+    name: requestedName ?? entryPage,
+    query: Object.fromEntries(new URLSearchParams(location.search)),
   }
+  // After a reload, the history still has an entry for each page that was open.
+  const storedRoutes: Route[] = requestedName && Array.isArray(history.state) ? history.state : []
+  historyDepth = tappedDepth = storedRoutes.length
+  if (!historyDepth) history.replaceState([], '')
+
+  let routes = [...storedRoutes.slice(0, -1), requestedPage]
+  const skipsEntry = options.canSkipEntry(requestedPage.name)
+  if (!skipsEntry) routes = withEntryPageOnTop(routes)
+  waitingPages = Math.max(0, findEntryIndex(routes))
+  // Preloads the page that is shown after the sign-in.
+  if (!skipsEntry && waitingPages) void loadPage(requestedPage.name).catch(() => {})
+
   pageStack.push(...routes.map(createPage))
   if (isTab(pageStack[0]!.name)) tabPages.set(pageStack[0]!.name, pageStack[0]!)
   topPage()!.shouldLoad = true
@@ -373,6 +394,20 @@ export function startPages(options: StartOptions) {
   const logVisibility = () => console.log(document.hidden ? 'App Hide' : 'App Show')
   document.addEventListener('visibilitychange', logVisibility)
   logVisibility()
+}
+
+const findEntryIndex = (routes: Route[]) => routes.findIndex(({ name }) => name === entryPage)
+
+/** Returns the routes with the entry page last, so that it is in front. The pages before it wait for the sign-in. */
+function withEntryPageOnTop(routes: Route[]): Route[] {
+  const entryIndex = findEntryIndex(routes)
+  const waitingRoutes = entryIndex < 0 ? routes : routes.slice(0, entryIndex)
+  const needsHomeTab = waitingRoutes.length > 0 && !isTab(waitingRoutes[0]!.name)
+  return [
+    ...(needsHomeTab ? [{ name: tabs[0]!, query: {} }] : []),
+    ...waitingRoutes,
+    routes[entryIndex] ?? { name: entryPage, query: {} },
+  ]
 }
 
 // Composables for the setup of pages and of the components in them.
@@ -413,10 +448,10 @@ export function useResultFields<T extends object>(fields: T) {
 
 /**
  * Sends the result of a picker to the page below, and keeps the picker open. The page receives the result with
- * `useResultFields`. With `levels` 2, the result goes to the second page below.
+ * `useResultFields`. With `pagesBelow` 2, the result goes to the second page below.
  */
-export function sendResult(fields: Record<string, unknown>, levels = 1) {
-  const page = pageStack[pageStack.length - 1 - levels]
+export function sendResult(fields: Record<string, unknown>, { pagesBelow = 1 } = {}) {
+  const page = pageStack[pageStack.length - 1 - pagesBelow]
   page?.pendingResults.push(fields)
   if (page) applyResults(page)
 }
@@ -453,12 +488,11 @@ export function deferResults(page = usePage()) {
 }
 
 /**
- * Closes a picker and sends its result to the page below. This page receives the result with `useResultFields`. `levels` is
- * the number of pages to close.
+ * Closes a picker and sends its result to the page below. This page receives the result with `useResultFields`.
  */
-export function returnResult(fields: Record<string, unknown>, levels = 1) {
-  sendResult(fields, levels)
-  closePage(levels)
+export function returnResult(fields: Record<string, unknown>, { pagesToClose = 1 } = {}) {
+  sendResult(fields, { pagesBelow: pagesToClose })
+  closePage(pagesToClose)
 }
 
 /**

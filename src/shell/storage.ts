@@ -45,9 +45,19 @@ function set(key: string, value: unknown, disposableKeys: readonly string[] = []
   const text = JSON.stringify(value ?? '')
   inMemory.delete(key)
   written.set(key, text)
-  const store = () => tryStorage((stored) => (stored.setItem(key, text), true))
-  if (tryStorage((stored) => stored.getItem(key)) === text) return
-  if (store() || disposableKeys.some((other) => moveToMemory(other) && store())) return
+  const isUnchanged = tryStorage((stored) => stored.getItem(key)) === text
+  if (isUnchanged) return
+
+  const tryToStore = () =>
+    tryStorage((stored) => {
+      stored.setItem(key, text)
+      return true
+    })
+  if (tryToStore()) return
+  for (const disposableKey of disposableKeys) {
+    const hasMadeRoom = moveToMemory(disposableKey)
+    if (hasMadeRoom && tryToStore()) return
+  }
   tryStorage((stored) => stored.removeItem(key)) // else the old value would be back after a restart
   inMemory.set(key, text)
 }

@@ -1,6 +1,7 @@
 /** Sends touch events for the mouse, too, since some controls only handle touch. Call it once, when the app starts. */
 export function emulateTouch() {
-  let dragged: Element | null = null
+  /** The element that the mouse drags. Only pickers and picture previews need the movements. */
+  let draggedElement: Element | null = null
   // On a machine with a touch screen, the browser itself sends touch events for a pen.
   const emulatedTypes = 'ontouchstart' in window ? ['mouse'] : ['mouse', 'pen']
   const send = (type: string, target: Element, { clientX, clientY }: PointerEvent) => {
@@ -10,16 +11,17 @@ export function emulateTouch() {
     target.dispatchEvent(Object.assign(event, { touches, targetTouches: touches, changedTouches: [touch] }))
   }
   const release = (event: PointerEvent) => {
-    if (dragged) send('touchend', dragged, event)
-    dragged = null
+    if (draggedElement) send('touchend', draggedElement, event)
+    draggedElement = null
   }
   addEventListener('pointerdown', (event) => {
-    if (!emulatedTypes.includes(event.pointerType) || event.button) return
+    const isMainButton = event.button === 0
+    if (!emulatedTypes.includes(event.pointerType) || !isMainButton) return
     const target = event.target as Element
     send('touchstart', target, event)
-    dragged = target.closest('.van-picker, .van-image-preview') && target
+    draggedElement = target.closest('.van-picker, .van-image-preview') && target
   })
-  addEventListener('pointermove', (event) => dragged && send('touchmove', dragged, event))
+  addEventListener('pointermove', (event) => draggedElement && send('touchmove', draggedElement, event))
   addEventListener('pointerup', release)
   addEventListener('pointercancel', release)
 }

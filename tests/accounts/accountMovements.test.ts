@@ -63,7 +63,7 @@ test('the movements of an account are sorted by date and open their records', as
 
 test("users with read access can't change balances or open transfers", async ({ app, page }) => {
   const account = await accountNamed(app, '微信')
-  await app.open('payTypeDetailList', account, 'clerk')
+  await app.open('payTypeDetailList', account, { as: 'clerk' })
   await page.getByRole('button', { name: /转出/ }).first().click()
   await expect(app.toast).toHaveText('暂无转账权限')
   await expect(page.getByRole('button', { name: '加初始余额' })).toBeHidden()

@@ -35,7 +35,7 @@ test("adds, lists and edits an account, and doesn't delete it while it has bills
 })
 
 test("users with read access can't transfer money or add accounts", async ({ app, page }) => {
-  await app.open('payTypeManage', {}, 'clerk')
+  await app.open('payTypeManage', {}, { as: 'clerk' })
   await page.getByRole('button', { name: '新增账户' }).click()
   await expect(app.toast).toHaveText('暂无编辑支付账户权限')
   await expect(page.getByRole('button', { name: '账户转账' })).toBeHidden()

@@ -40,7 +40,7 @@ test('creates a charge rule, and sets and clears it as the default of an account
 
 test('a charge rule without edit permission shows no buttons', async ({ app, page }) => {
   const { PayTypeChargeList } = await app.ask('FinanceService', 'GetPayTypeChargeList')
-  await app.open('editorHandlingCharge', { charge_id: PayTypeChargeList[0].id }, 'clerk')
+  await app.open('editorHandlingCharge', { charge_id: PayTypeChargeList[0].id }, { as: 'clerk' })
   await expect(page.getByLabel('手续费名称')).toHaveValue('收款码')
   await expect(page.getByRole('button', { name: '保存' })).toBeHidden()
   await expect(page.getByRole('button', { name: '删除' })).toBeHidden()

@@ -104,7 +104,7 @@ test('the menu opens the requested sections, and no forms without the right to t
   app,
   page,
 }) => {
-  await app.open('moreChargeAccount', { comeType: 2 }, 'clerk')
+  await app.open('moreChargeAccount', { comeType: 2 }, { as: 'clerk' })
   const section = (name: string) => page.getByRole('button', { name })
   await expect(section('预付账户记账')).toHaveAttribute('aria-expanded', 'true')
   await expect(section('预收账户记账')).toHaveAttribute('aria-expanded', 'false')

@@ -168,6 +168,67 @@ test('a form that was left open overnight keeps a date that the user has confirm
   await expect(date).toContainText('2026-03-19')
 })
 
+test('a form that was left open overnight keeps its date, whatever the user entered first', async ({
+  app,
+  page,
+}) => {
+  const date = button(page, /^(账单日期|开始时间)/)
+  const beginnings = [
+    () => selectCategory(page, '服务收入'),
+    async () => {
+      await button(page, /^来往单位/).click()
+      await page.getByRole('link', { name: '云杉咖啡' }).click()
+      await expect(button(page, /^来往单位/)).toContainText('云杉咖啡')
+    },
+    async () => {
+      await button(page, /^更多/).click()
+      await page.getByLabel('收据编号').fill('318')
+    },
+    async () => {
+      await page.getByRole('radio', { name: '分期分摊' }).click()
+      await button(page, /^分摊周期/).click()
+      await button(page, '季度').click()
+    },
+    async () => {
+      await page.getByRole('radio', { name: '多账户' }).click()
+      await page.getByText('收入合计').click()
+      await page.getByLabel('金额').first().fill('20')
+    },
+  ]
+  for (const [index, begin] of beginnings.entries()) {
+    await openEntryPage(app, 'addIncomeBill')
+    await expect(button(page, /^支付账户/)).toContainText('现金')
+    await button(page, '完成').click()
+    await begin()
+    await app.skip(24 * 3600_000)
+    if (await date.isHidden()) await button(page, '返回').click()
+    await page.keyboard.press('Shift')
+    await expect(date).toContainText(`2026-03-${18 + index}`)
+  }
+})
+
+test('a default date changes neither at midnight nor because of defaults that arrive late', async ({
+  app,
+  page,
+}) => {
+  const date = button(page, /^账单日期/)
+  const release = app.hold('GetCategoryList')
+  await openEntryPage(app, 'addIncomeBill')
+  await button(page, '完成').click()
+  release()
+  await expect(button(page, /^支付账户/)).toContainText('现金')
+  await app.skip(15 * 3600_000)
+  await page.keyboard.press('Shift')
+  await expect(date).toContainText('2026-03-19')
+
+  await app.skip(22.9 * 3600_000)
+  await page.reload()
+  await expect(date).toContainText('2026-03-19')
+  await app.skip(600_000)
+  await page.getByLabel('收入金额').fill('5')
+  await expect(date).toContainText('2026-03-19')
+})
+
 test("pays a bill from the counterparty's advance", async ({ app, page }) => {
   await app.store('erpSetInfo', { income_expenditure_offset_receivable_payable: 0 })
   await openEntryPage(app, 'addSpendBill')

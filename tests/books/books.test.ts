@@ -54,7 +54,7 @@ test('the list of books works after the current book was deleted', async ({ app,
 })
 
 test('a sub-account can only switch between books', async ({ app, page }) => {
-  await app.open('bookManage', {}, 'clerk')
+  await app.open('bookManage', {}, { as: 'clerk' })
   await button(page, '添加账本').click()
   await expect(app.toast).toHaveText('该账号为子账号,暂无添加账本权限')
   await app.top.getByText('默认账本').click()

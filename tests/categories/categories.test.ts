@@ -143,7 +143,7 @@ test('moves a category below another one, if the user has the right', async ({ a
 })
 
 test('users without edit permission can still see the categories', async ({ app, page }) => {
-  await app.open('commonClassify', { classifyType: 1 }, 'clerk')
+  await app.open('commonClassify', { classifyType: 1 }, { as: 'clerk' })
   await expect(app.top.getByText('销售收入')).toBeVisible()
   await expect(page.getByRole('button', { name: /^新增/ })).toBeHidden()
   await app.open('commonClassify', { classifyType: 12 })

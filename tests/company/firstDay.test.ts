@@ -15,7 +15,7 @@ async function save(app: App, name = '保存') {
 }
 test('a new company sells goods on its first day, and all figures are correct', async ({ app, page }) => {
   const number = '13900000001'
-  await app.open('registerTel', {}, null)
+  await app.open('registerTel', {}, { as: null })
   await page.getByPlaceholder(/企业名称/).fill('禾木厨具')
   await page.getByPlaceholder(/手机号/).fill(number)
   await enterMessageCode(app, number)

@@ -78,7 +78,7 @@ test("a counterparty with bills can't be deleted and shows the reason", async ({
 })
 
 test('hidden totals are shown as masked', async ({ app, page }) => {
-  await app.open('customer', {}, 'clerk')
+  await app.open('customer', {}, { as: 'clerk' })
   await page.getByRole('link', { name: '云杉咖啡' }).getByRole('button', { name: '财务明细' }).click()
   await expect(button(page, '汇总明细')).toHaveText(/\*{4}\s*总流入\(元\)\s*\*{4}\s*总流出/)
   await button(page, '汇总明细').click()

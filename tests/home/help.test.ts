@@ -16,7 +16,7 @@ test('customer service contacts are shown before signing in, and when the reques
 }) => {
   await page.context().grantPermissions(['clipboard-read', 'clipboard-write'])
   app.fail('GetCustomerService')
-  await app.open('customerService', {}, null)
+  await app.open('customerService', {}, { as: null })
   await expect(page.getByText('亲爱的，你好！')).toBeVisible()
   await page.getByRole('button', { name: '客服微信' }).click()
   await expect(app.toast).toHaveText('已复制到剪贴板')

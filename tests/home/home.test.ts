@@ -21,7 +21,7 @@ test('a home tab that stays open shows the figures of a new day as soon as they 
   await expect(page.getByText('本月 · 3月18日')).toBeVisible()
   app.fail('GetStatisticSummary')
   await app.skip(15 * 3600_000)
-  await expect.poll(() => app.sent('GetStatisticSummary').length).toBeGreaterThan(1)
+  await expect.poll(() => app.sent('GetStatisticSummary').length).toBe(2)
   await expect(page.getByText('本月 · 3月18日')).toBeVisible()
   await page.getByRole('button', { name: '今日收入' }).click()
   await expect(page).toHaveURL(/start_time=2026-03-18&end_time=2026-03-18/)
@@ -29,6 +29,7 @@ test('a home tab that stays open shows the figures of a new day as soon as they 
   app.restore('GetStatisticSummary')
   await app.skip(60_000)
   await expect(page.getByText('本月 · 3月19日')).toBeVisible()
+  expect(app.sent('GetStatisticSummary')).toHaveLength(3)
 })
 
 /** Sends the app to the background for some time, as if the user opened another one. */
@@ -43,20 +44,61 @@ async function leaveApp(app: App, ms: number) {
   await setHidden(false)
 }
 
-test('a new day brings the permissions that the user got meanwhile', async ({ app, page }) => {
+test('a new day brings the permissions that the user got meanwhile, even if the first request fails', async ({
+  app,
+  page,
+}) => {
   const moneyTab = page.getByRole('button', { name: '财务', exact: true })
+  const goodsTab = page.getByRole('button', { name: '进销存' }).first()
   await app.restrictClerk({ income_list: { show: 1 } })
-  await app.open('index', {}, 'clerk')
+  await app.open('index', {}, { as: 'clerk' })
   await page.getByRole('button', { name: '功能' }).click()
-  await expect(page.getByRole('button', { name: '进销存' }).first()).toBeVisible()
+  await expect(goodsTab).toHaveAttribute('aria-current', 'true')
   await expect(moneyTab).toHaveCount(0)
 
   await app.restrictClerk({ receivable_list: { show: 1 } })
+  app.fail('StartLogin', 503)
+  const start = app.sent('StartLogin').length
   await app.skip(15 * 3600_000)
+  await expect.poll(() => app.sent('StartLogin').length).toBe(start + 1)
+  app.restore('StartLogin')
+  await app.skip(60_000)
   await expect(moneyTab).toBeVisible()
+  await expect(goodsTab).toHaveAttribute('aria-current', 'true')
   await page.getByRole('button', { name: '首页' }).click()
   await expect(page.getByRole('button', { name: '应收款' }).last()).toBeVisible()
 })
+
+test('a refused refresh isn’t repeated every minute', async ({ app, page }) => {
+  await app.open('index')
+  await expect(page.getByText('本月 · 3月18日')).toBeVisible()
+  app.refuse('StartLogin', '该账号已停用,请联系管理员')
+  await app.skip(15 * 3600_000)
+  await expect.poll(() => app.sent('StartLogin').length).toBe(2)
+  const requests = app.requests.length
+  await app.skip(60_000)
+  await app.skip(60_000)
+  expect(app.requests).toHaveLength(requests)
+})
+
+test('an hour in the background brings the figures that the user may see now', async ({ app, page }) => {
+  const balances = page.getByRole('region', { name: '往来余额' })
+  await app.restrictClerk({ receivable_list: { show: 1 } })
+  await app.open('index', {}, { as: 'clerk' })
+  await expect(balances).toContainText(/应收款\s*[\d,]+\.\d\d/)
+  await app.restrictClerk({ income_list: { show: 1 } })
+  await leaveApp(app, 3600_000)
+  await expect(balances).toBeHidden()
+  await expect(page.getByRole('region', { name: '本月收支' })).toContainText(/收入\s*[\d,]+\.\d\d/)
+})
+
+/** Opens the form for an expense above the home tab, and enters an amount and a category. */
+async function beginExpense({ page }: App) {
+  await page.getByRole('button', { name: '快速记账' }).click()
+  await page.getByRole('button', { name: '支出记账' }).click()
+  await page.getByLabel('支出金额').fill('12')
+  await page.getByRole('radio', { name: '办公费' }).click()
+}
 
 test('an hour in the background brings new settings, and an open form keeps what was entered', async ({
   app,
@@ -64,20 +106,60 @@ test('an hour in the background brings new settings, and an open form keeps what
 }) => {
   await app.ask('UserService', 'SaveBook', { is_project_show: 0 })
   await app.open('index')
-  await page.getByRole('button', { name: '快速记账' }).click()
-  await page.getByRole('button', { name: '支出记账' }).click()
-  await page.getByLabel('支出金额').fill('12')
-  await page.getByRole('radio', { name: '办公费' }).click()
+  await beginExpense(app)
   await app.ask('UserService', 'SaveBook', { is_project_show: 1, is_project_required: 1 })
 
   const start = app.sent('StartLogin').length
   await leaveApp(app, 10 * 60_000)
   expect(app.sent('StartLogin')).toHaveLength(start)
+  // The network drops before the settings have arrived.
+  app.fail('GetBookInfo')
+  const refreshes = app.sent('GetAppFunctionList').length
   await leaveApp(app, 3600_000)
+  await expect.poll(() => app.sent('GetAppFunctionList').length).toBe(refreshes + 1)
+  app.restore('GetBookInfo')
+  await page.evaluate(() => dispatchEvent(new Event('online')))
   await expect.poll(async () => (await app.stored('customDataInfo')).is_project_required).toBe(1)
   await page.getByRole('button', { name: '保存', exact: true }).click()
   await expect(app.toast).toHaveText('请选择关联项目')
   await expect(page.getByRole('button', { name: /^关联项目/ })).toBeVisible()
+  await expect(page.getByLabel('支出金额')).toHaveValue('12')
+})
+
+test('a refresh neither delays a save nor loses its reply, even if it brings a new session key', async ({
+  app,
+  page,
+}) => {
+  await app.open('index')
+  await beginExpense(app)
+  const { encryptKey } = await app.signIn()
+  app.answer('StartLogin', { UserInfo: { ...(await app.stored('UserInfo')), encryptKey } })
+  const releaseSave = app.hold('SaveExpenditure')
+  const releaseSettings = app.hold('GetBookInfo')
+  await page.getByRole('button', { name: '保存', exact: true }).click()
+  await expect.poll(() => app.sent('SaveExpenditure').length).toBe(1)
+  const categories = app.sent('GetCategoryList').length
+  await page.clock.fastForward(15 * 3600_000)
+  await expect.poll(async () => (await app.stored('UserInfo')).encryptKey).toBe(encryptKey)
+  releaseSave()
+  await expect(app.toast).toHaveText('添加账单成功')
+  // Browsers run six requests at a time. The refresh has used only three.
+  expect(app.sent('GetCategoryList')).toHaveLength(categories)
+  releaseSettings()
+})
+
+test('a form stays open on a new day, even if the user has signed out in another window', async ({
+  app,
+  page,
+}) => {
+  await app.open('index')
+  await beginExpense(app)
+  const other = await page.context().newPage()
+  await other.goto(`${app.origin}/manifest.webmanifest`)
+  await other.evaluate(() => localStorage.removeItem('UserInfo'))
+  await other.close()
+  await app.skip(15 * 3600_000)
+  await app.skip(60_000)
   await expect(page.getByLabel('支出金额')).toHaveValue('12')
 })
 
@@ -113,7 +195,7 @@ test('a reply that arrives after signing out isn’t stored', async ({ app, page
 })
 
 test('a user sees only the functions that his rights allow', async ({ app, page }) => {
-  await app.open('index', {}, 'clerk')
+  await app.open('index', {}, { as: 'clerk' })
   const tiles = page.getByRole('region', { name: '常用功能' })
   await expect(tiles.getByRole('button', { name: '支付账户' })).toBeVisible()
   await expect(tiles.getByRole('button', { name: '员工管理' })).toBeHidden()
@@ -129,7 +211,7 @@ test('a user sees only the functions that his rights allow', async ({ app, page 
 })
 
 test('the quick-add panel opens only forms that the user has the right to use', async ({ app, page }) => {
-  await app.open('index', {}, 'clerk')
+  await app.open('index', {}, { as: 'clerk' })
   const panel = page.getByRole('dialog', { name: '快速记账' })
   await page.getByRole('button', { name: '快速记账' }).click()
   await panel.getByRole('button', { name: '应收记账' }).click()

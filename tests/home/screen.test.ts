@@ -4,7 +4,7 @@ import { expect, test } from '../app'
 
 test('the status bar has the colour of the page’s head', async ({ app, page }) => {
   const colour = () => page.locator('meta[name="theme-color"]').getAttribute('content')
-  await app.open('login', {}, null)
+  await app.open('login', {}, { as: null })
   await expect(app.top).toBeVisible()
   expect(await colour()).toBe('#ffe9e4')
   await app.open('index')

@@ -26,7 +26,7 @@ test('searches and sorts balances, and hides those that are settled', async ({ a
 })
 
 test('without the right to add debts, the buttons only show a message', async ({ app, page }) => {
-  await app.open('receivableBill', {}, 'clerk')
+  await app.open('receivableBill', {}, { as: 'clerk' })
   for (const [name, sentFields] of [
     ['添加应收款', '暂无添应收款权限'],
     ['收回应收款', '暂无收回应收款权限'],

@@ -17,7 +17,7 @@ async function submitAndCorrect(app: App, steps: [text: string, fill: () => Prom
 
 test('a company registers and gets to the home tab', async ({ app, page }) => {
   const number = '13900000001'
-  await app.open('registerTel', {}, null)
+  await app.open('registerTel', {}, { as: null })
   const fill = (placeholder: RegExp, text: string) => page.getByPlaceholder(placeholder).fill(text)
   await submitAndCorrect(app, [
     ['公司名不能为空', () => fill(/企业名称/, '新禾商行')],
@@ -39,7 +39,7 @@ test('a company registers and gets to the home tab', async ({ app, page }) => {
 })
 
 test('a user can sign in with a new password after forgetting the old one', async ({ app, page }) => {
-  await app.open('login', {}, null)
+  await app.open('login', {}, { as: null })
   await page.getByRole('button', { name: '忘记密码?' }).click()
   await submitAndCorrect(app, [
     ['电话号码不能为空', () => page.getByPlaceholder('请输入您的手机号').fill(mobile)],

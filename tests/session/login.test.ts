@@ -1,7 +1,7 @@
 import { expect, signInByHand, test } from '../app'
 
 test('signing in checks the form, shows refusals, and opens the home tab', async ({ app, page }) => {
-  await app.open('login', {}, null)
+  await app.open('login', {}, { as: null })
   const name = page.getByPlaceholder('请输入手机号码或账号')
   const signIn = page.getByRole('button', { name: '登 录' })
 
@@ -34,7 +34,7 @@ test('signing in checks the form, shows refusals, and opens the home tab', async
 
 test('an account is stored once if requested, and its session key is updated', async ({ app }) => {
   const signIn = async (query = {}) => {
-    await app.open('login', query, null)
+    await app.open('login', query, { as: null })
     await signInByHand(app)
     const { encryptKey } = await app.stored('UserInfo')
     await app.store('UserInfo', '')
@@ -59,7 +59,7 @@ test('a user can sign in with another spelling of his name, and the stored accou
     password: '123456',
     role_id: 3,
   })
-  await app.open('login', { is_save: 1 }, null)
+  await app.open('login', { is_save: 1 }, { as: null })
   const name = page.getByPlaceholder('请输入手机号码或账号')
   await expect(name).toHaveAttribute('autocapitalize', 'off')
   await name.fill('Xiaohe ')
@@ -97,7 +97,7 @@ test('a stored session opens the home tab, the secure sign-in or the sign-in for
 })
 
 test('signing in deletes the cached data of another user', async ({ app, page }) => {
-  await app.open('incomeBill', {}, 'clerk')
+  await app.open('incomeBill', {}, { as: 'clerk' })
   await expect.poll(() => app.stored('incomeList')).not.toBeNull()
   const session = await app.stored('UserInfo')
   app.answer('StartLogin', { UserInfo: { ...session, secure_login_mode: 1 } })

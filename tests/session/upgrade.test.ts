@@ -25,7 +25,7 @@ test('the sign-in page offers a new version if the service says so', async ({ ap
   for (const [info, isShown, canClose] of cases) {
     stubUpdate(app, info)
     const response = page.waitForResponse(/UpdateApp/)
-    await app.open('login', {}, null)
+    await app.open('login', {}, { as: null })
     await response
     await expect(dialog).toBeVisible({ visible: isShown })
     await expect(close).toBeVisible({ visible: canClose })
@@ -36,7 +36,7 @@ test('the sign-in page offers a new version if the service says so', async ({ ap
   expect(app.sent('UpdateApp')[0]).toMatchObject({ version: '2.79', apptype: '1', appAccount: 'rdq-mp' })
 
   stubUpdate(app, { DownloadUrl: '' })
-  await app.open('login', {}, null)
+  await app.open('login', {}, { as: null })
   await expect(app.toast).toHaveText('请检查更新地址')
 })
 
@@ -65,7 +65,7 @@ test('a failed download shows a message and can be started again', async ({ app,
     }
   })
   stubUpdate(app)
-  await app.open('login', {}, null)
+  await app.open('login', {}, { as: null })
   await page.getByRole('button', { name: '马上升级' }).click()
   await expect(page.getByRole('button', { name: '正在更新中 (45%)' })).toBeVisible()
   await app.skip(1000)

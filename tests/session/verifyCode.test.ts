@@ -101,7 +101,7 @@ for (const { name } of pages)
 
 test('registration loads a missing picture again when the user requests a message', async ({ app, page }) => {
   app.refuse('GetGraphicVerificationCode', '服务繁忙')
-  await app.open('registerTel', {}, null)
+  await app.open('registerTel', {}, { as: null })
   await expect(app.toast).toHaveText('服务繁忙')
   app.restore('GetGraphicVerificationCode')
   await page.getByRole('button', { name: '获取验证码' }).click()

@@ -49,7 +49,7 @@ test('the employee picker shows current employees first, and also returns the de
 })
 
 test('a refused search keeps the previous results', async ({ app, page }) => {
-  await app.open('workerSelect', {}, 'clerk')
+  await app.open('workerSelect', {}, { as: 'clerk' })
   const employees = app.top.getByRole('link')
   await expect(employees).toHaveCount(10)
   await expect(page.getByRole('button', { name: '新增员工' })).toBeHidden()

@@ -1,7 +1,7 @@
 import { button, expect, test } from '../app'
 
 test('every report opens from the list; without the right, a message says so', async ({ app, page }) => {
-  await app.open('statistical', {}, 'clerk')
+  await app.open('statistical', {}, { as: 'clerk' })
   await expect(app.top.locator('main, .van-cell-group').getByRole('button')).toHaveCount(22)
   await button(page, '应收账龄').click()
   await expect(app.toast).toHaveText('本账号暂无权限')

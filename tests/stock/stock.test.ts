@@ -224,7 +224,7 @@ test('a storekeeper ships open orders without seeing prices', async ({ app, page
     stock_outbound_list: { show: 1, edit: 1 },
   })
 
-  await app.open('erpManage', {}, 'clerk')
+  await app.open('erpManage', {}, { as: 'clerk' })
   await button(page, '销售出货').click()
   await page.getByRole('link', { name: /晨光文具店.*待出库/s }).click()
   await expect(app.top).toContainText('静音键盘')

@@ -226,7 +226,7 @@ test('a selected handler stays selected until the user removes it, also an inact
 })
 
 test('a user without the right to manage users sees only his own rights', async ({ app }) => {
-  await app.open('employees', {}, 'clerk')
+  await app.open('employees', {}, { as: 'clerk' })
   await expect(app.top.getByRole('button', { name: '我的操作权限' })).toHaveCount(1)
   await expect(app.top.getByRole('button', { name: /删除账号|新增子账号/ })).toHaveCount(0)
   await tap(app, '我的操作权限')

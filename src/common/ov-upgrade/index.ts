@@ -1,7 +1,7 @@
 import { createApp } from 'vue'
 import { appInfo } from '@/shell/device/appInfo'
 import { toast } from '@/shell/messages'
-import { updateCheckVersion } from '@/shared/about'
+import { updateAppTypes, updateCheckVersion } from '@/shared/about'
 import { callService, getWithAppAccount } from '../serviceClient'
 import { AppServiceUrl } from '@/shared/services'
 
@@ -36,14 +36,18 @@ let isOpen = false
  */
 export async function show(options?: UpgradeOptions) {
   if (isOpen || !options) return
-  if (!options.url) return toast('请检查更新地址', 1500)
+  if (!options.url) return toast('请检查更新地址', { ms: 1500 })
   isOpen = true
   const component = await import('./upgradeDialog.vue').catch(() => undefined)
   if (!component) return void (isOpen = false) // the next check offers the version again
   const container = document.createElement('div')
   document.querySelector('#app')!.append(container)
-  const props = Object.entries(options).filter(([, value]) => (value ?? '') !== '')
-  const dialog = createApp(component.default, { ...Object.fromEntries(props), onClose: () => close() })
+  // The dialog has its own defaults for options that are missing or empty.
+  const filledOptions = Object.entries(options).filter(([, value]) => (value ?? '') !== '')
+  const dialog = createApp(component.default, {
+    ...Object.fromEntries(filledOptions),
+    onClose: () => close(),
+  })
   close = () => {
     dialog.unmount()
     container.remove()
@@ -59,11 +63,12 @@ let hasChecked = false
  * Checks for a new version of the app, and opens the upgrade dialog if there is one. Shows nothing if the check fails.
  * - `repeat`: false skips the check if the app has already checked since its start.
  */
-export async function checkUpdate(repeat = true) {
+export async function checkUpdate({ repeat = true } = {}) {
   if (hasChecked && !repeat) return
   hasChecked = true
   const { id: appid, platform } = appInfo()
-  const fields = { appid, version: updateCheckVersion, apptype: platform === 'ios' ? 2 : 1 }
+  const apptype = platform === 'ios' ? updateAppTypes.ios : updateAppTypes.other
+  const fields = { appid, version: updateCheckVersion, apptype }
   const reply = await callService(AppServiceUrl, 'UpdateApp', fields, {
     session: false,
     via: getWithAppAccount,
@@ -71,7 +76,8 @@ export async function checkUpdate(repeat = true) {
     failed: 'silent',
   })
   const info = reply?.VersionInfo
-  if (info?.NeedUpdate !== 'true' || info.IsLoginShowDialog !== 'true') return
+  const offersUpdate = info?.NeedUpdate === 'true' && info.IsLoginShowDialog === 'true'
+  if (!offersUpdate) return
   await show({
     content: info.UpdateLog,
     url: info.DownloadUrl,

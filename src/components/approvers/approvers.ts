@@ -1,3 +1,4 @@
+import { type AuditScope } from '@/shared/approvals'
 import { useResultFields, onShow, openPage } from '@/shell/pages'
 import { storage } from '@/shell/storage'
 
@@ -18,7 +19,7 @@ export interface UserAccount {
 
 /** How the approvers decide. The fields are 1 for yes, except for the first. */
 export interface ApprovalRules {
-  /** 1: one approver is enough. 2: all have to approve. */
+  /** A code from `requiredApprovers`. */
   is_one_approve?: Code
   /** They decide one after another. */
   audit_in_order?: Code
@@ -40,13 +41,13 @@ export const userLabel = ({ user_name, real_name }: UserAccount) =>
 /** What is passed to the page that edits the approvers, and back. */
 interface EditorData extends ScopedApprovers {
   /** 1 a department, 2 a project. */
-  type: 1 | 2
+  type: AuditScope
   index: number
 }
 
 /**
  * Returns a function that opens the editor for the approvers of a department or project: `edit(type, index, rules)`.
- * - `type`: 1 department, 2 project.
+ * - `type`: a code from `auditScopes`.
  * - `index`: position of the department or project in `getEntries(type)`. This entry is updated when the user saves.
  * - `rules`: the approval rules that the editor shows at first.
  *
@@ -54,22 +55,23 @@ interface EditorData extends ScopedApprovers {
  * only the approvers.
  */
 export function useScopedApproversEditor(
-  getEntries: (type: 1 | 2) => ScopedApprovers[],
+  getEntries: (type: AuditScope) => ScopedApprovers[],
   changes: 'all' | 'approvers' = 'all',
 ) {
   const result = useResultFields({ auditItemData: undefined as EditorData | undefined, update_dp_data: 0 })
   onShow(() => {
-    const { auditItemData: edited, update_dp_data } = result
+    const { auditItemData: edited, update_dp_data: hasSaved } = result
     result.update_dp_data = 0
-    const entry = update_dp_data && edited && getEntries(edited.type)[edited.index]
+    const entry = hasSaved && edited && getEntries(edited.type)[edited.index]
     if (!entry) return
     entry.user_list = edited.user_list
     if (changes === 'approvers') return
     const { is_one_approve, is_audit_by_group, audit_in_order } = edited
     Object.assign(entry, { is_one_approve, is_audit_by_group, audit_in_order })
   })
-  return (type: 1 | 2, index: number, rules: ApprovalRules) => {
+  return (type: AuditScope, index: number, rules: ApprovalRules) => {
     const { item_id, item_name, user_list } = getEntries(type)[index]!
+    // The editor reads its data from the storage, and returns them in the result field of the same name.
     storage.set('auditItemData', { type, index, item_id, item_name, user_list, ...rules })
     openPage('auditProjectUserSet')
   }

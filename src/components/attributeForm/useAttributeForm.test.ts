@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { createApp } from 'vue'
-import { raiseFlags } from '@/common/flags'
+import { raiseReloadFlags } from '@/common/flags'
 import { type Fields, type Reply, callService } from '@/common/serviceClient'
 import { emptyStorage } from '@/common/session.fixture'
 import { pageKey, type Page } from '@/shell/pages'
@@ -38,14 +38,14 @@ function host(options: Partial<AttributeFormOptions> = {}) {
 test('validates and sends the answers, and clears them for the next record', async () => {
   const { form, answer } = host()
   await answer([item('cf_1', '批次', 1, ' '), item('cf_2', '件数', 1), item('cf_3', '产地', 1)])
-  expect(form.check()).toBe('件数不能为空')
+  expect(form.findError()).toBe('件数不能为空')
   form.items[1]!.field_value = '12.'
   form.items[2]!.field_value = '云南'
-  expect(form.check()).toBeUndefined()
-  expect(form.fields()).toEqual({ cf_1: ' ', cf_2: '12.', cf_3: '云南' })
+  expect(form.findError()).toBeUndefined()
+  expect(form.requestFields()).toEqual({ cf_1: ' ', cf_2: '12.', cf_3: '云南' })
   expect(form.toKeyValueList()[1]).toEqual({ key: 'cf_2', value: '12.' })
   form.reset()
-  expect(form.fields()).toEqual({ cf_1: '', cf_2: '', cf_3: '' })
+  expect(form.requestFields()).toEqual({ cf_1: '', cf_2: '', cf_3: '' })
 })
 
 test('copies the answers of a linked record by title, whichever request finishes first', async () => {
@@ -59,7 +59,7 @@ test('copies the answers of a linked record by title, whichever request finishes
     if (linkedFirst) form.copyAnswers(answers)
     await answer([item('cf_1', '批次'), item('cf_2', '产地', 0, '云南')])
     if (!linkedFirst) form.copyAnswers(answers)
-    expect(form.fields()).toEqual({ cf_1: 'B', cf_2: '云南' })
+    expect(form.requestFields()).toEqual({ cf_1: 'B', cf_2: '云南' })
   }
 })
 
@@ -68,12 +68,12 @@ test('changed definitions are reloaded with the answers of the edited record, bu
   await answer([item('cf_1', '批次', 0, 'A7')])
   show()
   expect(sent).toEqual([{ channel_id: 1, channel_id2: 20, data_id: 33 }])
-  raiseFlags('sync_income_attribute')
+  raiseReloadFlags('sync_income_attribute')
   show()
   await answer()
-  expect(form.fields()).toEqual({ cf_1: 'A7' })
+  expect(form.requestFields()).toEqual({ cf_1: 'A7' })
   form.reset()
-  raiseFlags('sync_income_attribute')
+  raiseReloadFlags('sync_income_attribute')
   show()
   expect(sent.map((fields) => fields.data_id)).toEqual([33, 33, undefined])
 })

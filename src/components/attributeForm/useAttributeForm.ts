@@ -1,5 +1,5 @@
 import { type MaybeRefOrGetter, reactive, toValue } from 'vue'
-import { onFlag } from '@/common/flags'
+import { onReloadFlag } from '@/common/flags'
 import { callService } from '@/common/serviceClient'
 import { FinanceServiceUrl } from '@/shared/services'
 import { openPage } from '@/shell/pages'
@@ -30,8 +30,8 @@ export interface AttributeFormOptions {
 type Answer = Pick<AttributeItem, 'field_title' | 'field_value'>
 
 /**
- * Loads the custom fields of a form with their answers. Show them by `<AttributeForm :form="custom" />`, add `custom.check`
- * to the checks of the save, and put `...custom.fields()` after the form's own fields.
+ * Loads the custom fields of a form with their answers. Show them by `<AttributeForm :form="custom" />`, add
+ * `custom.findError` to the checks of the save, and put `...custom.requestFields()` after the form's own fields.
  */
 export function useAttributeForm({
   channel_id,
@@ -49,12 +49,12 @@ export function useAttributeForm({
     isLoaded: false,
     load,
     /** Returns an error message if a required field is empty, otherwise undefined. */
-    check() {
+    findError() {
       const item = form.items.find(({ is_required, field_value }) => is_required === 1 && field_value === '')
       return item && `${item.field_title}不能为空`
     },
     /** Returns the answers as request fields. */
-    fields: () =>
+    requestFields: () =>
       Object.fromEntries(form.items.map(({ field_name, field_value }) => [field_name, field_value])),
     /**
      * Returns the answers as a list, for a page that continues with the record (`attributeFormData` of `divideBaseData`).
@@ -99,7 +99,7 @@ export function useAttributeForm({
   }
 
   void load()
-  if (reloadsOnChange) onFlag('sync_income_attribute', load)
+  if (reloadsOnChange) onReloadFlag('sync_income_attribute', load)
   return form
 }
 export type AttributeForm = ReturnType<typeof useAttributeForm>

@@ -1,16 +1,23 @@
 import { type Flag, sync_income_bill, sync_spend_bill } from '@/shared/flagNames'
+import { categoryTypeCodes, type CategoryTypeCode } from '@/shared/categoryTypes'
+import { pseudoAccountIds } from '@/shared/accounts'
+import { type BillSearchType, billSearchTypes } from '@/components/searchForm/searchTypes'
+import { billTypes, type BillType } from '@/common/recordPages'
 import type { PageName } from '@/shell/pages'
 
 /** Labels, pages and actions that differ between income and expense bills. */
 export interface BillSide {
-  bill_type: 0 | 1
+  bill_type: BillType
   label: '收入' | '支出'
   dateField: 'income_date' | 'expenditure_date'
   /** Name of the list of categories in requests, and its number for the category picker. */
   categoryType: 'incometype' | 'expendituretype'
-  classifyType: 1 | 2
+  classifyType: CategoryTypeCode
   /** The pseudo account of bills that are paid from the counterparty's advance. */
-  advanceAccount: { id: -1 | -2; name: string }
+  advanceAccount: {
+    id: typeof pseudoAccountIds.advanceReceived | typeof pseudoAccountIds.advancePaid
+    name: string
+  }
   entryPage: PageName
   listAction: 'GetIncomeList' | 'GetExpenditureList'
   /** Reply field with the bills. */
@@ -24,19 +31,19 @@ export interface BillSide {
   /** Whether a failed request also shows a message. */
   failureMessage: 'toast' | 'silent'
   /** `searchType` of the search form. */
-  searchType: 1 | 2
+  searchType: BillSearchType
   /** Query field with the category, for the page of search results. */
   categoryParam: string
 }
 
 export const billSides = {
   income: {
-    bill_type: 0,
+    bill_type: billTypes.income,
     label: '收入',
     dateField: 'income_date',
     categoryType: 'incometype',
-    classifyType: 1,
-    advanceAccount: { id: -1, name: '预收账户' },
+    classifyType: categoryTypeCodes.income,
+    advanceAccount: { id: pseudoAccountIds.advanceReceived, name: '预收账户' },
     entryPage: 'addIncomeBill',
     listAction: 'GetIncomeList',
     listField: 'IncomeList',
@@ -44,16 +51,16 @@ export const billSides = {
     filterFlag: 'sync_income_select_tag',
     cacheKey: 'incomeList',
     failureMessage: 'silent',
-    searchType: 1,
+    searchType: billSearchTypes.income,
     categoryParam: 'selectBillIncomeId',
   },
   spend: {
-    bill_type: 1,
+    bill_type: billTypes.expense,
     label: '支出',
     dateField: 'expenditure_date',
     categoryType: 'expendituretype',
-    classifyType: 2,
-    advanceAccount: { id: -2, name: '预付账户' },
+    classifyType: categoryTypeCodes.expense,
+    advanceAccount: { id: pseudoAccountIds.advancePaid, name: '预付账户' },
     entryPage: 'addSpendBill',
     listAction: 'GetExpenditureList',
     listField: 'ExpenditureList',
@@ -61,7 +68,7 @@ export const billSides = {
     filterFlag: 'sync_spend_select_tag',
     cacheKey: 'spendList',
     failureMessage: 'toast',
-    searchType: 2,
+    searchType: billSearchTypes.expense,
     categoryParam: 'selectBillSpendId',
   },
 } satisfies Record<string, BillSide>

@@ -1,6 +1,8 @@
 import { computed, reactive, ref } from 'vue'
-import { categoryTypes } from '@/shared/categoryTypes'
-import { onFlag } from '@/common/flags'
+import { categoryTypes, categoryStatuses } from '@/shared/categoryTypes'
+import { auditStatuses } from '@/shared/approvals'
+import { sortOrderCodes } from '@/shared/reports'
+import { onReloadFlag } from '@/common/flags'
 import type { Fields } from '@/common/serviceClient'
 import type { FilterMenu, FilterOption } from '@/components/filters/filterBar.vue'
 import { filterMenu } from '@/components/filters/filterMenu'
@@ -12,18 +14,23 @@ const options = (...labels: [FilterOption['value'], string][]) =>
   labels.map(([value, label]) => ({ value, label }))
 const all = options(['', '全部'])
 
-const status = options(['', '审核状态'], [1, '待审核'], [3, '已审核'], [2, '审核驳回'])
+const status = options(
+  ['', '审核状态'],
+  [auditStatuses.pending, '待审核'],
+  [auditStatuses.approved, '已审核'],
+  [auditStatuses.rejected, '审核驳回'],
+)
 const sorting = filterMenu(
   '默认排序',
   'sort_order',
   ['', '默认排序'],
-  [1, '录入时间排序'],
-  [2, '账单时间排序'],
-  [3, '更新时间排序'],
+  [sortOrderCodes.entryTime, '录入时间排序'],
+  [sortOrderCodes.date, '账单时间排序'],
+  [sortOrderCodes.lastChange, '更新时间排序'],
 )
 /**
  * Returns the filters for a list of income or expense bills.
- * - `menus` and `selected` (as `v-model`) are for `<FilterBar>`.
+ * - `menus` and `selectedOptions` (as `v-model`) are for `<FilterBar>`.
  * - `requestFields()` returns the fields to send when the list is loaded.
  * - `isUnfiltered()` returns whether the list is neither filtered nor sorted.
  */
@@ -31,18 +38,19 @@ export function useBillFilters(
   { label, categoryType, classifyType, advanceAccount, filterFlag }: BillSide,
   hidesPeriodFilter = false,
 ) {
-  const selected = ref<Record<string, string | number>>({})
+  const selectedOptions = ref<Record<string, string | number>>({})
   /** The company's categories, handlers and accounts. Undefined until they are loaded. */
   const options = reactive<Record<string, FilterOption[] | undefined>>({})
 
   const loadOptions = async (category_type: string) => {
     options[category_type] =
-      (await fetchCategoryOptions(category_type, { status: 1 })) ?? options[category_type]
+      (await fetchCategoryOptions(category_type, { status: categoryStatuses.shown })) ??
+      options[category_type]
   }
   const loadAllOptions = () => [categoryType, 'sponsor', 'paytype'].forEach(loadOptions)
   loadAllOptions()
-  onFlag(filterFlag, loadAllOptions)
-  onFlag(categoryTypes[classifyType]!.flags, () => loadOptions(categoryType))
+  onReloadFlag(filterFlag, loadAllOptions)
+  onReloadFlag(categoryTypes[classifyType]!.flags, () => loadOptions(categoryType))
 
   const menus = computed<FilterMenu[]>(() => {
     const accounts = options.paytype && [
@@ -67,12 +75,14 @@ export function useBillFilters(
   })
 
   function requestFields(): Fields {
-    const { period: _, ...chosen } = selected.value
-    const values = hidesPeriodFilter ? chosen : { ...chosen, ...quickFilterRequestFields(selected.value) }
+    const { period: _, ...chosen } = selectedOptions.value
+    const values = hidesPeriodFilter
+      ? chosen
+      : { ...chosen, ...quickFilterRequestFields(selectedOptions.value) }
     return Object.fromEntries(Object.entries(values).filter(([, value]) => value !== ''))
   }
-  /** Whether nothing is filtered or sorted. */
+  /** Whether nothing is filtered or sorted. The type of date (`time_type`) alone filters nothing. */
   const isUnfiltered = () =>
     Object.entries(requestFields()).every(([name, value]) => name === 'time_type' || value === undefined)
-  return { selected, menus, requestFields, isUnfiltered }
+  return { selectedOptions, menus, requestFields, isUnfiltered }
 }

@@ -19,7 +19,7 @@ test('a new category is the first of its level and gets the next sort number', (
     child_data: [],
   })
   expect(level[0]!.category_name).toBe('')
-  expect(addCategory(level, 'producttype', true)).not.toHaveProperty('child_data')
+  expect(addCategory(level, 'producttype', { isLowestLevel: true })).not.toHaveProperty('child_data')
 })
 
 test('one category of a level is expanded, and deleting a category deletes its children', () => {

@@ -29,7 +29,11 @@ export const isNotDeleted = ({ is_delete }: CategoryNode) => Number(is_delete) =
  * - `siblings`: all categories of this level, including `node`.
  * - `show`: true always expands the category, false always collapses it.
  */
-export function toggleCategory(node: CategoryNode, siblings: CategoryNode[], show = node.is_select !== 1) {
+export function toggleCategory(
+  node: CategoryNode,
+  siblings: CategoryNode[],
+  { show = node.is_select !== 1 } = {},
+) {
   for (const sibling of siblings) sibling.is_select = 0
   node.is_select = show ? 1 : 0
 }
@@ -41,13 +45,13 @@ export function toggleCategory(node: CategoryNode, siblings: CategoryNode[], sho
 export function addCategory(
   siblings: CategoryNode[],
   type: ProductCategoryType,
-  isLowestLevel = false,
+  { isLowestLevel = false } = {},
 ): CategoryNode {
-  const highest = Math.max(0, ...siblings.map(({ sort_id }) => Math.trunc(Number(sort_id)) || 0))
+  const highestSortId = Math.max(0, ...siblings.map(({ sort_id }) => Math.trunc(Number(sort_id)) || 0))
   const node: CategoryNode = {
     category_name: '',
-    sort_id: highest + 1,
-    is_select: 0,
+    sort_id: highestSortId + 1,
+    is_select: 0, // collapsed
     is_delete: 0,
     category_type: type,
     ...(!isLowestLevel && { child_data: [] }),

@@ -1,5 +1,5 @@
 import { computed, ref } from 'vue'
-import { onFlag } from '@/common/flags'
+import { onReloadFlag } from '@/common/flags'
 import type { FilterMenu } from '../filters/filterBar.vue'
 import { type CategoryNode, toCategoryFilterOptions, type ProductCategoryType } from './categoryTree'
 import { loadCategoryTree } from './loadCategoryTree'
@@ -12,7 +12,7 @@ export function useProductCategoryMenu(type: ProductCategoryType = 'producttype'
   const tree = ref<CategoryNode[]>([])
   const load = async () => (tree.value = (await loadCategoryTree(type)) ?? tree.value)
   void load()
-  onFlag('sync_Category', load)
+  onReloadFlag('sync_Category', load)
   return computed((): FilterMenu => ({
     title: '产品分类',
     groups: [{ key: 'category_id', options: toCategoryFilterOptions(tree.value) }],

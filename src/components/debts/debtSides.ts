@@ -1,10 +1,11 @@
 import type { Flag } from '@/shared/flagNames'
+import { debtTypes, type DebtType } from '@/common/recordPages'
 import type { PageName } from '@/shell/pages'
 
 /** Labels, pages and actions that differ between receivables (0) and payables (1). */
 export interface DebtSide {
   /** Query field `billType` of the detail page, and `bill_type` of the pages for bills. */
-  billType: 0 | 1
+  billType: DebtType
   label: '应收款' | '应付款'
   /** First part of the labels of amounts, such as 应收总额. */
   amountPrefix: '应收' | '应付'
@@ -15,7 +16,7 @@ export interface DebtSide {
 
 export const debtSides = {
   receivable: {
-    billType: 0,
+    billType: debtTypes.receivable,
     label: '应收款',
     amountPrefix: '应收',
     flag: 'sync_receivable',
@@ -23,7 +24,7 @@ export const debtSides = {
     listRequest: { action: 'GetReceivableList', rows: 'ReceivableList' },
   },
   payable: {
-    billType: 1,
+    billType: debtTypes.payable,
     label: '应付款',
     amountPrefix: '应付',
     flag: 'sync_pay',

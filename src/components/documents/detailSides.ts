@@ -1,4 +1,4 @@
-import type { OpType } from './tradeSides'
+import { documentTypes, type DocumentType, contractTypes, type ContractType } from '@/shared/documents'
 import { type FormSide, formSides } from './formSides'
 
 /** What differs between the detail pages of sales, purchases and members' orders. */
@@ -27,11 +27,11 @@ export interface DetailSide {
     title: string
     kind: 'prereceivable' | 'prepayable'
   }
-  contract_type: 1 | 2
+  contract_type: ContractType
   /** Stock step of a document and of a return. */
-  stockSteps: Record<OpType, { label: '出库' | '入库'; flag: 'stock_out' | 'stock_in' }>
+  stockSteps: Record<DocumentType, { label: '出库' | '入库'; flag: 'stock_out' | 'stock_in' }>
   convertLabel: '转采购单' | '转销售单'
-  texts: Record<OpType, { paid: string; open: string; serials: string; share: string }>
+  texts: Record<DocumentType, { paid: string; open: string; serials: string; share: string }>
   /** Other labels for some rows. */
   labels?: { employee: string; channel: string; discount: string; added: string }
   /** Unit after the total of a line. */
@@ -53,12 +53,12 @@ const sales: DetailSide = {
   debt: { word: '应收', list: 'receivable_list', kind: 'receivable' },
   bills: { list: 'income_list', title: '收入账单', kind: 'income' },
   advances: { list: 'prereceivable_list', title: '预收款抵扣', kind: 'prereceivable' },
-  contract_type: 1,
-  stockSteps: { 1: out, 2: into },
+  contract_type: contractTypes.sales,
+  stockSteps: { [documentTypes.order]: out, [documentTypes.return]: into },
   convertLabel: '转采购单',
   texts: {
-    1: { ...received, serials: '销售出库记录', share: '销售出货单分享' },
-    2: { ...spent, serials: '销售退货入库记录', share: '销售退货单分享' },
+    [documentTypes.order]: { ...received, serials: '销售出库记录', share: '销售出货单分享' },
+    [documentTypes.return]: { ...spent, serials: '销售退货入库记录', share: '销售退货单分享' },
   },
   unit: '',
   shareText: '销售单详情,点击查看',
@@ -82,12 +82,12 @@ export const detailSides: Record<'sales' | 'purchase' | 'members', DetailSide> =
     debt: { word: '应付', list: 'payable_list', kind: 'payable' },
     bills: { list: 'expenditure_list', title: '支出账单', kind: 'expenditure' },
     advances: { list: 'prepayable_list', title: '预付款抵扣', kind: 'prepayable' },
-    contract_type: 2,
-    stockSteps: { 1: into, 2: out },
+    contract_type: contractTypes.purchase,
+    stockSteps: { [documentTypes.order]: into, [documentTypes.return]: out },
     convertLabel: '转销售单',
     texts: {
-      1: { ...spent, serials: '采购入库记录', share: '采购进货单分享' },
-      2: { ...received, serials: '采购退货出库库记录', share: '采购退货单分享' },
+      [documentTypes.order]: { ...spent, serials: '采购入库记录', share: '采购进货单分享' },
+      [documentTypes.return]: { ...received, serials: '采购退货出库库记录', share: '采购退货单分享' },
     },
     unit: ' 元',
     shareText: '采购单详情,点击查看',

@@ -1,12 +1,13 @@
 import type { RecordOf } from '@/common/replies'
 import type { StockServiceUrl } from '@/shared/services'
-import { formatMoney, numFilter, formatPrice, formatQuantity } from '@/common/numbers'
+import { documentTypes, type DocumentType } from '@/shared/documents'
+import { formatMoney, roundToCents, formatPrice, formatQuantity } from '@/common/numbers'
 import { type RecordKind, contractKinds, openRecord } from '@/common/recordPages'
 import type { Row } from '@/components/record/linkedDocuments'
 import type { LinkedRecord } from '@/components/record/linkedRecords.vue'
 import { type DetailRow, customFieldRows } from '@/components/record/recordView'
 import type { DetailSide } from './detailSides'
-import { type OpType, tradeSides, deliversContract } from './tradeSides'
+import { tradeSides, deliversContract } from './tradeSides'
 
 /** A sales or purchase document as the service returns it. */
 export type Document = RecordOf<
@@ -27,7 +28,7 @@ const isPositive = (value: unknown) => Number(value) > 0
 export function documentDetailRows(
   info: Document,
   side: DetailSide,
-  op_type: OpType,
+  op_type: DocumentType,
   canSeeAmounts: boolean,
 ) {
   const { paid, open } = side.texts[op_type]
@@ -39,15 +40,12 @@ export function documentDetailRows(
   }
   /** The money of an order that delivers a contract is booked for the contract. */
   const hasOwnMoney = canSeeAmounts && !deliversContract(info)
+  const writtenOff = String(info.written_off).replace('-', '') // shown without its sign
   const remarks = [info.remark_print, info.remark].map((text) => text ?? '')
   const first: DetailRow[] = [
     [paid, formatMoney(info.amount), hasOwnMoney],
     [open, formatMoney(info.amount_balance), hasOwnMoney],
-    [
-      '坏账金额',
-      formatMoney(String(info.written_off).replace('-', '')),
-      canSeeAmounts && Number(info.written_off),
-    ],
+    ['坏账金额', formatMoney(writtenOff), canSeeAmounts && Number(writtenOff)],
     ['冲抵金额', formatMoney(info.set_off), canSeeAmounts && Number(info.set_off)],
     ['订单状态', info.order_status_cn],
     ['交易日期', info.date],
@@ -75,7 +73,7 @@ export function documentDetailRows(
  */
 export function toLineRecord(
   line: Row,
-  { document, unit }: DetailSide,
+  { document, unit: amountUnit }: DetailSide,
   canSeeAmounts: boolean,
 ): LinkedRecord {
   const hasTax = Number(line.tax_rate) !== 0
@@ -84,18 +82,18 @@ export function toLineRecord(
     canSeeAmounts && hasTax
       ? [`税率:${line.tax_rate}%`, `单价(不含税):${formatPrice(line[document.priceField])}`]
       : []
-  const count = `${formatQuantity(line.quantity)} ${line.unit}`
-  const price = document.isForMembers
-    ? [`${formatPrice(line.sale_price)} * ${count}`, `合计: ${numFilter(line.amount)}`]
+  const quantityText = `${formatQuantity(line.quantity)} ${line.unit}`
+  const priceTexts = document.isForMembers
+    ? [`${formatPrice(line.sale_price)} * ${quantityText}`, `合计: ${roundToCents(line.amount)}`]
     : [
-        `${formatPrice(line.price_include_tax)} * ${count}`,
-        `含税合计: ${numFilter(line.amount_include_tax)}${unit}`,
+        `${formatPrice(line.price_include_tax)} * ${quantityText}`,
+        `含税合计: ${roundToCents(line.amount_include_tax)}${amountUnit}`,
       ]
   return {
     lines: [
       [line.product_name],
       [...specTexts, ...taxTexts],
-      canSeeAmounts ? price : [`数量: ${count}`],
+      canSeeAmounts ? priceTexts : [`数量: ${quantityText}`],
       isPositive(line.refund_quantity) ? [`退货:${formatQuantity(Number(line.refund_quantity))}`] : [],
       line.remark ? [`备注: ${line.remark}`] : [],
     ].filter((texts) => texts.length),
@@ -111,13 +109,17 @@ export function toLineRecord(
 export function documentRecordSections(
   info: Document,
   side: DetailSide,
-  op_type: OpType,
+  op_type: DocumentType,
   canSeeAmounts: boolean,
 ): Section[] {
   const { debt, bills, advances, document, contract_type } = side
-  const section = (title: string, rows: Row[] | undefined, show: (row: Row) => LinkedRecord): Section => ({
+  const section = (
+    title: string,
+    rows: Row[] | undefined,
+    toRecord: (row: Row) => LinkedRecord,
+  ): Section => ({
     title,
-    records: (rows ?? []).map(show),
+    records: (rows ?? []).map(toRecord),
   })
 
   const toDebtRecord = (row: Row): LinkedRecord => ({
@@ -129,7 +131,7 @@ export function documentRecordSections(
     ],
     open: () => openRecord(debt.kind, row.id),
   })
-  const toDocumentRecord = (other: OpType) => (row: Row) => ({
+  const toDocumentRecord = (linkedType: DocumentType) => (row: Row) => ({
     lines: [
       [`订单编号: ${row.order_no}`],
       canSeeAmounts ? [`订单金额: ${row.total_amount}`, `${debt.word}余额: ${row.amount_balance}`] : [],
@@ -137,7 +139,7 @@ export function documentRecordSections(
       [`数量: ${formatQuantity(row.quantity)}`],
       row.remark ? [`详细事项: ${row.remark}`] : [],
     ].filter((texts) => texts.length),
-    open: () => openRecord(document.name, row.id, { op_type: other }),
+    open: () => openRecord(document.name, row.id, { op_type: linkedType }),
   })
   const toBillRecord = (kind: RecordKind) => (row: Row) => ({
     lines: [
@@ -163,8 +165,8 @@ export function documentRecordSections(
     section(debt.title ?? `${debt.word}款`, info[debt.list], toDebtRecord),
     section(bills.title, info[bills.list], toBillRecord(bills.kind)),
     section(advances.title, info[advances.list], toBillRecord(advances.kind)),
-    section('退货记录', info.refund_list, toDocumentRecord(2)),
-    section('退货来源', info.source_list, toDocumentRecord(1)),
+    section('退货记录', info.refund_list, toDocumentRecord(documentTypes.return)),
+    section('退货来源', info.source_list, toDocumentRecord(documentTypes.order)),
     section('关联合同', info.contract_list, toContractRecord),
     section(side.texts[op_type].serials, info.product_sn_flow, toSerialNumberRecord),
   ]
@@ -177,7 +179,7 @@ export function documentRecordSections(
 export const documentShareLink = (
   info: Document,
   { document, texts, shareText }: DetailSide,
-  op_type: OpType,
+  op_type: DocumentType,
 ) => ({
   share_type: document.share_type,
   data_id: info.id,

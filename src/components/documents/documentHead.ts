@@ -38,15 +38,7 @@ export const orderHeadRows = (employeeLabel: string): HeadRows => ({
  */
 export const emptyHead = () => ({
   ...emptyCounterparty,
-  ...emptyPickerFields(
-    '',
-    'warehouse',
-    'to_warehouse',
-    'employee',
-    'project',
-    'department',
-    'channel_source',
-  ),
+  ...emptyPickerFields('warehouse', 'to_warehouse', 'employee', 'project', 'department', 'channel_source'),
   date: '',
   remark_print: '',
   remark: '',
@@ -58,15 +50,12 @@ export type DocumentHead = ReturnType<typeof emptyHead>
  * as `orderHeadRows(…)`. For example, the row `date` gives the field `date`, and the row `warehouse` gives `warehouse_id`
  * and `warehouse_name`.
  */
-export const headRequestFields = (form: DocumentHead, rows: HeadRows) =>
-  Object.fromEntries(
-    (Object.keys(rows) as HeadField[]).flatMap((field) =>
-      (field in form ? [field] : [`${field}_id`, `${field}_name`]).map((name) => [
-        name,
-        form[name as keyof DocumentHead],
-      ]),
-    ),
+export function headRequestFields(form: DocumentHead, rows: HeadRows) {
+  const names = Object.keys(rows).flatMap((field) =>
+    field in form ? [field] : [`${field}_id`, `${field}_name`],
   )
+  return Object.fromEntries(names.map((name) => [name, form[name as keyof DocumentHead]]))
+}
 
 const isSelected = (id: number | string) => Number(id) > 0
 

@@ -1,5 +1,5 @@
 import { calculateDocumentTotals, calculateLineTotals } from '@/shared/documentTotals'
-import { numFilter } from '@/common/numbers'
+import { roundToCents } from '@/common/numbers'
 import type { GoodsLine } from '../lines/mergeLines'
 import type { DocumentStart, FormSide } from './formSides'
 
@@ -11,10 +11,11 @@ export type LinePricing = Pick<FormSide, 'name' | 'priceField' | 'taxRateField'>
  * includes the discount.
  */
 export function toFormLine({ priceField, taxRateField }: LinePricing, line: Record<string, any>): GoodsLine {
-  const { id, product_id, product_name, spec, unit, stock_count, allow_decimal, product_type, remark } = line
+  const { id: lineId, product_id: productId } = line
+  const { product_name, spec, unit, stock_count, allow_decimal, product_type, remark } = line
   return {
-    gid: id,
-    id: product_id,
+    gid: lineId,
+    id: productId,
     product_name,
     spec,
     unit,
@@ -23,7 +24,7 @@ export function toFormLine({ priceField, taxRateField }: LinePricing, line: Reco
     product_type,
     remark,
     [priceField]: line[priceField],
-    [taxRateField]: numFilter(line.tax_rate || 0),
+    [taxRateField]: roundToCents(line.tax_rate || 0),
     value_num: Number(line.quantity),
     refund_quantity: line.refund_quantity || 0,
   }
@@ -52,18 +53,19 @@ export const calculateFormTotals = (
  * line's fields for price and tax rate.
  */
 export function lineRequestFields(pricing: LinePricing, line: GoodsLine) {
-  const { id, product_name, unit, spec, allow_decimal, remark } = line
+  const { id: productId, product_name, unit, spec, allow_decimal, remark } = line
   return {
-    product_id: id,
+    product_id: productId,
     product_name,
     unit,
     spec,
     allow_decimal,
     [pricing.priceField]: line[pricing.priceField],
     quantity: Number(line.value_num) || 0,
+    // The price already includes the discount of the line.
     discount_rate: 0,
     discount_amount: 0,
-    tax_rate: numFilter(line[pricing.taxRateField] || 0),
+    tax_rate: roundToCents(line[pricing.taxRateField] || 0),
     ...calculateLineTotals(pricing.name, toPricedLine(pricing)(line)),
     remark: remark ?? '',
   }
@@ -81,6 +83,7 @@ export const documentLineRequestFields = (
   line: GoodsLine,
 ) => ({
   id: (mode === 'stored' && line.gid) || 0,
+  // The line of the purchase list whose goods are bought.
   ...(pricing.name === 'purchase' && { bill_id: line.bill_id || 0 }),
   ...lineRequestFields(pricing, line),
   carriage: 0,

@@ -1,7 +1,9 @@
-import type { ComeTypeCode, LinesStorageKey } from '@/shared/comeTypes'
+import { type ComeTypeCode, type LinesStorageKey, comeTypeCodes } from '@/shared/comeTypes'
+import { documentTypes, type DocumentType, orderStatuses } from '@/shared/documents'
+import { channelIds, type ChannelId } from '@/shared/customFields'
 import type { Query } from '@/shell/pages'
 import type { HeadRows } from './documentHead'
-import { type TradeSide, tradeSides, type OpType, parseOpType } from './tradeSides'
+import { type TradeSide, tradeSides, parseDocumentType } from './tradeSides'
 
 // What differs between the forms of sales, purchases and members' orders, and the ways to start a document.
 
@@ -9,14 +11,14 @@ export interface FormSide extends TradeSide {
   saveAction: 'SaveSales' | 'SavePurchase'
   /** Storage key of its lines while the form is open. */
   linesKey: LinesStorageKey
-  comeTypes: Record<OpType, ComeTypeCode>
+  comeTypes: Record<DocumentType, ComeTypeCode>
   priceField: 'sale_price' | 'purchase_price'
   /** Tax rate of a line in the form. Stored lines call it `tax_rate`. */
   taxRateField: 'sale_tax_rate' | 'purchase_tax_rate'
-  channel_id: 6 | 7
+  channel_id: ChannelId
   employee: '销售员' | '采购员'
   /** Title of the lines, and label of the button that adds more. */
-  captions: Record<OpType, [title: string, add: string]>
+  captions: Record<DocumentType, [title: string, add: string]>
   /** Query fields that start a return of a document. */
   refund: { tag: 'refundSalesTag' | 'refundPurchaseTag'; id: 'refundSalesId' | 'refundPurchaseId' }
   /** Query and request fields for a document that is created from one of the other side, with its goods. */
@@ -41,12 +43,18 @@ const purchase: FormSide = {
   ...tradeSides.purchase,
   saveAction: 'SavePurchase',
   linesKey: 'purchase_order_select_goods',
-  comeTypes: { 1: 3, 2: 4 },
+  comeTypes: {
+    [documentTypes.order]: comeTypeCodes.purchase,
+    [documentTypes.return]: comeTypeCodes.purchaseReturn,
+  },
   priceField: 'purchase_price',
   taxRateField: 'purchase_tax_rate',
-  channel_id: 7,
+  channel_id: channelIds.purchase,
   employee: '采购员',
-  captions: { 1: ['采购进货产品列表', '添加产品'], 2: ['采购退货产品列表', '添加采购退货产品'] },
+  captions: {
+    [documentTypes.order]: ['采购进货产品列表', '添加产品'],
+    [documentTypes.return]: ['采购退货产品列表', '添加采购退货产品'],
+  },
   refund: { tag: 'refundPurchaseTag', id: 'refundPurchaseId' },
   convert: {
     tag: 'sales_purchase',
@@ -60,14 +68,14 @@ const sales: FormSide = {
   ...tradeSides.sales,
   saveAction: 'SaveSales',
   linesKey: 'sales_order_select_goods',
-  comeTypes: { 1: 5, 2: 6 },
+  comeTypes: { [documentTypes.order]: comeTypeCodes.sale, [documentTypes.return]: comeTypeCodes.saleReturn },
   priceField: 'sale_price',
   taxRateField: 'sale_tax_rate',
-  channel_id: 6,
+  channel_id: channelIds.sales,
   employee: '销售员',
   captions: {
-    1: ['销售出货产品列表', '添加销售出货产品'],
-    2: ['销售退货产品列表', '添加销售退货产品'],
+    [documentTypes.order]: ['销售出货产品列表', '添加销售出货产品'],
+    [documentTypes.return]: ['销售退货产品列表', '添加销售退货产品'],
   },
   refund: { tag: 'refundSalesTag', id: 'refundSalesId' },
   convert: {
@@ -87,10 +95,13 @@ export const formSides = {
     ...tradeSides.members,
     isOlderForm: true,
     title: '编辑销售开单',
-    comeTypes: { 1: 12, 2: 6 },
+    comeTypes: {
+      [documentTypes.order]: comeTypeCodes.memberSale,
+      [documentTypes.return]: comeTypeCodes.saleReturn,
+    },
     captions: {
-      1: ['销售开单产品列表', '添加销售开单产品'],
-      2: ['销售开单产品列表', '添加销售开单产品'],
+      [documentTypes.order]: ['销售开单产品列表', '添加销售开单产品'],
+      [documentTypes.return]: ['销售开单产品列表', '添加销售开单产品'],
     },
     head: {
       date: '时间',
@@ -108,7 +119,7 @@ export const formSides = {
 /** How a form starts: empty, or filled from a stored document. */
 export interface DocumentStart {
   mode: 'new' | 'stored' | 'copy' | 'refund' | 'convert'
-  op_type: OpType
+  op_type: DocumentType
   /** Id of the document that fills the form, or 0. */
   sourceId: number
   title: string
@@ -126,7 +137,7 @@ export interface DocumentStart {
  * converted from the other side.
  */
 export function parseDocumentStart(side: FormSide, query: Query): DocumentStart {
-  const op_type = parseOpType(query)
+  const op_type = parseDocumentType(query)
   const { label } = side.kinds[op_type]
   const defaults = {
     op_type,
@@ -140,12 +151,13 @@ export function parseDocumentStart(side: FormSide, query: Query): DocumentStart 
   const id = Number(query[side.idField]) || 0
   const returnedId = Number(query[side.refund.id]) || 0
   const convertedId = Number(query[side.convert.from.idField]) || 0
+  const canBeQuotation = side.name === 'sales' && !side.isOlderForm && op_type === documentTypes.order
   const quotationFields: Partial<DocumentStart> =
-    side.name === 'sales' && !side.isOlderForm && op_type === 1 && query.offer === '1'
+    canBeQuotation && query.offer === '1'
       ? {
           title: '编辑报价单',
           caption: ['报价单产品列表', '添加报价单产品'],
-          requestFields: { order_status: 0 },
+          requestFields: { order_status: orderStatuses.quotation },
         }
       : {}
 
@@ -167,16 +179,21 @@ export function parseDocumentStart(side: FormSide, query: Query): DocumentStart 
       customFieldsFrom: id,
       requestFields: { ...quotationFields.requestFields, [side.idField]: id },
     }
+  // The older form can't return or convert a document.
   if (side.isOlderForm) return { ...defaults, mode: 'new' }
-  if (query[side.refund.tag] === '1' && returnedId > 0 && op_type === 2)
+  const isReturnOfDocument =
+    query[side.refund.tag] === '1' && returnedId > 0 && op_type === documentTypes.return
+  if (isReturnOfDocument)
     return {
       ...defaults,
       mode: 'refund',
       sourceId: returnedId,
+      // The return of a purchase only contains goods of this purchase.
       canAddGoods: side.name === 'sales',
       requestFields: { relation_id: returnedId },
     }
-  if (query[side.convert.tag] === '1' && convertedId > 0)
+  const isConversion = query[side.convert.tag] === '1' && convertedId > 0
+  if (isConversion)
     return {
       ...defaults,
       ...quotationFields,

@@ -1,4 +1,4 @@
-import { numFilter, formatPrice } from '@/common/numbers'
+import { roundToCents, formatPrice } from '@/common/numbers'
 import type { GoodsLine } from '../lines/mergeLines'
 import type { PlannedLine } from '../lines/plannedLines'
 
@@ -39,17 +39,19 @@ export function pricedLineTexts(
   line: GoodsLine,
   { priceField, taxRateField, canSeeAmounts, gap = ' ' }: LineTextOptions,
 ): LineTexts {
-  const [unitPrice, tax] = [number(line[priceField]), number(line[taxRateField])]
+  const unitPrice = number(line[priceField])
+  const taxPercent = number(line[taxRateField])
+  const priceWithTax = unitPrice + (unitPrice * taxPercent) / 100
   const quantityText = `${line.value_num}${gap}${line.unit}`
-  const hidesSpec = priceField === 'sale_price' && !line.spec && !tax
+  const hidesSpec = priceField === 'sale_price' && !line.spec && !taxPercent
   return {
     about: [
       hidesSpec ? '' : `规格: ${line.spec || '无'}`,
-      tax ? `税率:${tax}%` : '',
-      tax && canSeeAmounts ? `含税单价:${numFilter(unitPrice + (unitPrice * tax) / 100)}` : '',
+      taxPercent ? `税率:${taxPercent}%` : '',
+      taxPercent && canSeeAmounts ? `含税单价:${roundToCents(priceWithTax)}` : '',
     ],
     left: canSeeAmounts ? `${formatPrice(line[priceField])} * ${quantityText}` : quantityText,
-    right: canSeeAmounts ? `合: ${numFilter(unitPrice * number(line.value_num))} 元` : '',
+    right: canSeeAmounts ? `合: ${roundToCents(unitPrice * number(line.value_num))} 元` : '',
     notes: [line.remark ? `备注: ${line.remark}` : ''],
   }
 }

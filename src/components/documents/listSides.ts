@@ -1,4 +1,6 @@
-import { type TradeSide, type OpType, tradeSides } from './tradeSides'
+import { documentTypes, type DocumentType } from '@/shared/documents'
+import { type DocumentSearchType, documentSearchTypes } from '@/components/searchForm/searchTypes'
+import { type TradeSide, tradeSides } from './tradeSides'
 
 /** What differs between the lists of sales, purchases and members' orders. */
 export interface ListSide {
@@ -10,10 +12,10 @@ export interface ListSide {
   /** Title of the list with orders that deliver contracts. */
   deliveryTitle: string
   /** `searchType` in the query of the search form. */
-  searchType: Record<OpType, 1 | 2 | 3 | 4>
-  texts: Record<OpType, { total: string; paid: string; open: string }>
+  searchType: Record<DocumentType, DocumentSearchType>
+  texts: Record<DocumentType, { total: string; paid: string; open: string }>
   /** Field and text for goods that haven't moved yet. */
-  pendingGoods: { field: 'is_stock_out' | 'is_stock_in'; texts: Record<OpType, '待出库' | '待入库'> }
+  pendingGoods: { field: 'is_stock_out' | 'is_stock_in'; texts: Record<DocumentType, '待出库' | '待入库'> }
 }
 
 const sales: ListSide = {
@@ -21,12 +23,18 @@ const sales: ListSide = {
   action: 'GetSalesList',
   rows: 'SalesList',
   deliveryTitle: '销售合同出货订单',
-  searchType: { 1: 1, 2: 2 },
-  texts: {
-    1: { total: '销售总额', paid: '已收金额', open: '应收余额' },
-    2: { total: '销售退货总额', paid: '已付金额', open: '应付余额' },
+  searchType: {
+    [documentTypes.order]: documentSearchTypes.sale,
+    [documentTypes.return]: documentSearchTypes.saleReturn,
   },
-  pendingGoods: { field: 'is_stock_out', texts: { 1: '待出库', 2: '待入库' } },
+  texts: {
+    [documentTypes.order]: { total: '销售总额', paid: '已收金额', open: '应收余额' },
+    [documentTypes.return]: { total: '销售退货总额', paid: '已付金额', open: '应付余额' },
+  },
+  pendingGoods: {
+    field: 'is_stock_out',
+    texts: { [documentTypes.order]: '待出库', [documentTypes.return]: '待入库' },
+  },
 }
 export const listSides: Record<'sales' | 'purchase' | 'members', ListSide> = {
   sales,
@@ -36,11 +44,17 @@ export const listSides: Record<'sales' | 'purchase' | 'members', ListSide> = {
     action: 'GetPurchaseList',
     rows: 'PurchaseList',
     deliveryTitle: '采购进货',
-    searchType: { 1: 3, 2: 4 },
-    texts: {
-      1: { total: '金额', paid: '已付金额(元)', open: '应付余额(元)' },
-      2: { total: '金额', paid: '已收金额(元)', open: '应收余额(元)' },
+    searchType: {
+      [documentTypes.order]: documentSearchTypes.purchase,
+      [documentTypes.return]: documentSearchTypes.purchaseReturn,
     },
-    pendingGoods: { field: 'is_stock_in', texts: { 1: '待入库', 2: '待出库' } },
+    texts: {
+      [documentTypes.order]: { total: '金额', paid: '已付金额(元)', open: '应付余额(元)' },
+      [documentTypes.return]: { total: '金额', paid: '已收金额(元)', open: '应收余额(元)' },
+    },
+    pendingGoods: {
+      field: 'is_stock_in',
+      texts: { [documentTypes.order]: '待入库', [documentTypes.return]: '待出库' },
+    },
   },
 }

@@ -1,8 +1,9 @@
+import type { DocumentType } from '@/shared/documents'
 import { getPms } from '@/common/session'
 import { replacePage } from '@/shell/pages'
 import type { SaveOptions } from '../save/useSave'
 import { emptyHead } from './documentHead'
-import { type TradeSide, type OpType, canSeeAmounts } from './tradeSides'
+import { type TradeSide, canSeeAmounts } from './tradeSides'
 import { type LinePricing, calculateFormTotals } from './formLines'
 import type { GoodsLine } from '../lines/mergeLines'
 
@@ -22,6 +23,7 @@ export type OrderForm = ReturnType<typeof emptyOrderForm>
  * - `lines`: the goods. They limit the discount, which can't exceed the price of the order.
  */
 export function orderRequestFields(pricing: LinePricing, form: OrderForm, lines: GoodsLine[]) {
+  // These three fields aren't part of an order.
   const { have_payee_project, to_warehouse_id, to_warehouse_name, ...head } = form
   return {
     ...head,
@@ -35,7 +37,7 @@ export function orderRequestFields(pricing: LinePricing, form: OrderForm, lines:
  * Returns whether the user can see the amounts of an order (`canSeeAmounts`) and open its payment page (`canPay`).
  * - `op_type`: 1 sale or purchase, 2 return.
  */
-export const orderPermissions = (side: TradeSide, op_type: OpType) => ({
+export const orderPermissions = (side: TradeSide, op_type: DocumentType) => ({
   canSeeAmounts: canSeeAmounts(side, op_type),
   canPay: getPms(side.kinds[op_type].module, 'payment') === 1,
 })
@@ -46,7 +48,7 @@ export const orderPermissions = (side: TradeSide, op_type: OpType) => ({
  */
 export const openPaymentAfterSave = (
   { pages, idField }: Pick<TradeSide, 'pages' | 'idField'>,
-  op_type: OpType,
+  op_type: DocumentType,
 ) =>
   ({
     messageMs: 1000,

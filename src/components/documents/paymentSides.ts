@@ -1,10 +1,13 @@
-import { type TradeSide, type OpType, tradeSides } from './tradeSides'
+import { documentTypes, type DocumentType } from '@/shared/documents'
+import { debtSideCodes, type DebtSideCode } from '@/shared/debts'
+import { advanceSideCodes, type AdvanceSideCode } from '@/shared/advanceOperations'
+import { type TradeSide, tradeSides } from './tradeSides'
 
 /** What differs between the payment pages of sales and purchases. */
 export interface PaymentSide {
   document: TradeSide
   action: 'SalesPayment' | 'PurchasePayment'
-  /** Categories of the bills. `usual` is the name of the default category. */
+  /** Categories of the bills. `defaultName` is the name of the default category. */
   categories: {
     of: 'income_type' | 'spend_type'
     type: 'incometype' | 'expendituretype'
@@ -20,13 +23,13 @@ export interface PaymentSide {
   limitsAccounts: boolean
   /** Words for the debt that remains and for the advance that can pay the document. */
   debtLabel: '应收款' | '应付款'
-  advance: { name: '预收货款' | '预付货款'; op_type: 1 | 2 }
+  advance: { name: '预收货款' | '预付货款'; op_type: AdvanceSideCode }
   /** Whether petty cash of the document's employee can pay it, too. */
   canUsePettyCash: boolean
   /** Whether the open amount is shown before an advance is deducted. */
   includesDeduction: boolean
-  account_period_type: Record<OpType, 1 | 2>
-  texts: Record<OpType, { title: string; about: string; amount: string; open: string; hint: string }>
+  account_period_type: Record<DocumentType, DebtSideCode>
+  texts: Record<DocumentType, { title: string; about: string; amount: string; open: string; hint: string }>
 }
 
 export const paymentSides: Record<'sales' | 'purchase', PaymentSide> = {
@@ -39,19 +42,22 @@ export const paymentSides: Record<'sales' | 'purchase', PaymentSide> = {
     chargesByRule: true,
     limitsAccounts: false,
     debtLabel: '应收款',
-    advance: { name: '预收货款', op_type: 1 },
+    advance: { name: '预收货款', op_type: advanceSideCodes.received },
     canUsePettyCash: false,
     includesDeduction: true,
-    account_period_type: { 1: 1, 2: 2 },
+    account_period_type: {
+      [documentTypes.order]: debtSideCodes.receivable,
+      [documentTypes.return]: debtSideCodes.payable,
+    },
     texts: {
-      1: {
+      [documentTypes.order]: {
         title: '编辑销售出货财务',
         about: '销售出货基本信息',
         amount: '本次实收',
         open: '应收余额',
         hint: '输入实收金额，剩余未支付款项将自动记入应收款',
       },
-      2: {
+      [documentTypes.return]: {
         title: '编辑销售退货财务',
         about: '销售退货基本信息',
         amount: '本次实退',
@@ -69,19 +75,22 @@ export const paymentSides: Record<'sales' | 'purchase', PaymentSide> = {
     chargesByRule: false,
     limitsAccounts: true,
     debtLabel: '应付款',
-    advance: { name: '预付货款', op_type: 2 },
+    advance: { name: '预付货款', op_type: advanceSideCodes.paid },
     canUsePettyCash: true,
     includesDeduction: false,
-    account_period_type: { 1: 2, 2: 1 },
+    account_period_type: {
+      [documentTypes.order]: debtSideCodes.payable,
+      [documentTypes.return]: debtSideCodes.receivable,
+    },
     texts: {
-      1: {
+      [documentTypes.order]: {
         title: '编辑采购进货财务',
         about: '采购进货基本信息',
         amount: '本次实付',
         open: '应付余额',
         hint: '输入实付金额，剩余未支付款项将自动记入应付款账户',
       },
-      2: {
+      [documentTypes.return]: {
         title: '编辑采购退货财务',
         about: '采购退货基本信息',
         amount: '本次实退',

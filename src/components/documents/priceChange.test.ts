@@ -11,7 +11,7 @@ test.each([
 
 test('a price change of less than a cent counts only if requested', () => {
   const change = { old_price: 1, new_price: 1.004 }
-  expect([formatPriceChange(change), formatPriceChange(change, true)]).toEqual([
+  expect([formatPriceChange(change), formatPriceChange(change, { isExact: true })]).toEqual([
     { text: '增幅: 0', look: '' },
     { text: '增幅: + 0', look: 'rise' },
   ])

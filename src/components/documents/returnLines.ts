@@ -1,5 +1,5 @@
 import { prorate } from '@/shared/documentTotals'
-import { numFilter, numFilterSix, isSameValue } from '@/common/numbers'
+import { roundToCents, roundTo6Digits, isSameValue } from '@/common/numbers'
 import { type GoodsLine, mergeLines } from '../lines/mergeLines'
 
 type Row = Record<string, any>
@@ -10,18 +10,21 @@ type Row = Record<string, any>
  * - Lines that were returned completely are omitted.
  */
 export function toReturnableOrder(order: Row): Row {
-  const remainingAmount = (name: string) =>
-    Math.max(0, numFilter(Number(order[name] || 0) - Number(order[`refund_${name}`] || 0)))
+  const remainingAmount = (name: 'carriage' | 'discount_amount') => {
+    const returnedBefore = Number(order[`refund_${name}`] || 0)
+    return Math.max(0, roundToCents(Number(order[name] || 0) - returnedBefore))
+  }
+  const toReturnableLine = (line: Row) => {
+    const orderedQuantity = Number(line.quantity)
+    const returnedBefore = Number(line.refund_quantity || 0)
+    const quantity = roundTo6Digits(orderedQuantity - returnedBefore)
+    return { ...line, quantity, amount: (Number(line.amount) * quantity) / orderedQuantity }
+  }
   return {
     ...order,
     carriage: remainingAmount('carriage'),
     discount_amount: remainingAmount('discount_amount'),
-    product_list: order.product_list
-      .map((line: Row) => {
-        const quantity = numFilterSix(Number(line.quantity) - Number(line.refund_quantity || 0))
-        return { ...line, quantity, amount: (Number(line.amount) * quantity) / Number(line.quantity) }
-      })
-      .filter(({ quantity }: Row) => quantity > 0),
+    product_list: order.product_list.map(toReturnableLine).filter(({ quantity }: Row) => quantity > 0),
   }
 }
 
@@ -34,17 +37,22 @@ export function calculateReturnedCharges(
   { product_list, carriage, discount_amount }: Row,
   returnedLines: GoodsLine[],
 ) {
-  const returnedQuantities = new Map(
-    returnedLines.map(({ gid, value_num }) => [Number(gid), Number(value_num) || 0]),
+  const returnedQuantitiesByLine = new Map(
+    returnedLines.map(({ gid: orderLineId, value_num: quantity }) => [
+      Number(orderLineId),
+      Number(quantity) || 0,
+    ]),
   )
-  let [returned, kept] = [0, 0]
+  let returnedAmount = 0
+  let keptAmount = 0
   for (const { id, quantity, amount } of product_list as Row[]) {
-    const returnedAmount = (amount * Math.min(returnedQuantities.get(Number(id)) ?? 0, quantity)) / quantity
-    returned += returnedAmount
-    kept += amount - returnedAmount
+    const returnedQuantity = Math.min(returnedQuantitiesByLine.get(Number(id)) ?? 0, quantity)
+    const lineAmount = (amount * returnedQuantity) / quantity
+    returnedAmount += lineAmount
+    keptAmount += amount - lineAmount
   }
-  const share = (sum: number) => prorate(sum, [returned, kept])[0]!
-  return { carriage: share(carriage), discount_amount: share(discount_amount) }
+  const returnedShare = (charge: number) => prorate(charge, [returnedAmount, keptAmount])[0]!
+  return { carriage: returnedShare(carriage), discount_amount: returnedShare(discount_amount) }
 }
 
 /** Returns how much of a line can still be returned, in its unit. Infinity for goods that aren't from the order. */
@@ -64,33 +72,43 @@ export function linkReturnLines(
   lines: GoodsLine[],
   toFormLine: (stored: Row) => GoodsLine,
 ): GoodsLine[] {
-  const excessLines: GoodsLine[] = []
+  /** Ids of the order's lines to which a line of the form is linked. */
   const linkedIds = new Set(lines.map(({ gid }) => Number(gid)))
+  /** Returns the line linked to a line of the order, or undefined if it is linked already or the order has none for it. */
   const linkToOrder = (line: GoodsLine) => {
-    const stored = (order.product_list as Row[]).find(
+    if (line.gid) return undefined
+    const orderLine = (order.product_list as Row[]).find(
       ({ id, product_id, unit }) =>
         !linkedIds.has(Number(id)) && isSameValue(product_id, line.id) && unit === line.unit,
     )
-    if (line.gid || !stored) return
-    linkedIds.add(Number(stored.id))
-    return { ...toFormLine(stored), value_num: line.value_num }
+    if (!orderLine) return undefined
+    linkedIds.add(Number(orderLine.id))
+    return { ...toFormLine(orderLine), value_num: line.value_num }
   }
-  const splitExcess = (line: GoodsLine) => {
-    const left = maxReturnQuantity(order, line)
-    const more = numFilterSix(Number(line.value_num) - left)
-    if (!(more > 0)) return line
+
+  const excessLines: GoodsLine[] = []
+  /** Limits a line to what can still be returned, and adds the rest to `excessLines`. */
+  const splitOffExcess = (line: GoodsLine) => {
+    const maxQuantity = maxReturnQuantity(order, line)
+    const excess = roundTo6Digits(Number(line.value_num) - maxQuantity)
+    if (!(excess > 0)) return line
     const { gid, refund_quantity, ...goods } = line
-    excessLines.push({ ...goods, value_num: more })
-    return { ...line, value_num: left }
+    excessLines.push({ ...goods, value_num: excess })
+    return { ...line, value_num: maxQuantity }
   }
-  const orderLines = lines.map((line) => splitExcess(linkToOrder(line) ?? line))
-  const otherLines: GoodsLine[] = []
+
+  const formLines = lines.map((line) => splitOffExcess(linkToOrder(line) ?? line))
+  const unlinkedLines: GoodsLine[] = []
+  // The order may have the same product in a further line. This loop also runs for excess that is split off meanwhile.
   for (const line of excessLines) {
-    const own = linkToOrder(line) // an order may have a product in two lines
-    if (own) orderLines.push(splitExcess(own))
-    else otherLines.push(line)
+    const linkedLine = linkToOrder(line)
+    if (linkedLine) formLines.push(splitOffExcess(linkedLine))
+    else unlinkedLines.push(line)
   }
-  const isSameLine = (stored: GoodsLine, { id, unit }: GoodsLine) =>
-    !stored.gid && isSameValue(stored.id, id) && stored.unit === unit
-  return mergeLines(orderLines, otherLines, { quantityLabel: '退货数', isSameLine }) as GoodsLine[]
+  const isSameUnlinkedLine = (formLine: GoodsLine, { id, unit }: GoodsLine) =>
+    !formLine.gid && isSameValue(formLine.id, id) && formLine.unit === unit
+  return mergeLines(formLines, unlinkedLines, {
+    quantityLabel: '退货数',
+    isSameLine: isSameUnlinkedLine,
+  }) as GoodsLine[]
 }

@@ -1,5 +1,5 @@
 import { calculateDocumentTotals } from '@/shared/documentTotals'
-import { numFilter, numFilterEight } from '@/common/numbers'
+import { roundToCents, roundTo8Digits } from '@/common/numbers'
 import { normalizeNumber } from '../rows/numberText'
 import type { GoodsLine } from '../lines/mergeLines'
 
@@ -45,19 +45,21 @@ export function toEditedPrices<Line extends GoodsLine>(
   line: Line,
   roundsToCents: RoundsToCents = neverRounds,
 ): Line {
+  const {
+    sale_price: discountedPrice,
+    tax_rate_price: discount,
+    tax_rate: discountPercent,
+    sale_tax_rate,
+  } = line
   const opened = {
     ...line,
-    actual_sale_price: toInputText(numFilterEight(number(line.sale_price) + number(line.tax_rate_price))),
-    tax_rate_price: toInputText(line.tax_rate_price),
-    tax_rate: toInputText(line.tax_rate),
-    sale_tax_rate: toInputText(line.sale_tax_rate),
+    actual_sale_price: toInputText(roundTo8Digits(number(discountedPrice) + number(discount))),
+    tax_rate_price: toInputText(discount),
+    tax_rate: toInputText(discountPercent),
+    sale_tax_rate: toInputText(sale_tax_rate),
   }
-  return {
-    ...opened,
-    sale_tax_rate_all_price: toInputText(
-      (roundsToCents() ? numFilter : numFilterEight)(priceWithTax(opened)),
-    ),
-  }
+  const round = roundsToCents() ? roundToCents : roundTo8Digits
+  return { ...opened, sale_tax_rate_all_price: toInputText(round(priceWithTax(opened))) }
 }
 
 /**
@@ -71,22 +73,23 @@ export function updateDependentPrices(
   editedField: PriceField,
   roundsToCents: RoundsToCents = neverRounds,
 ) {
-  const rateOf = (discount: number) => {
-    const price = number(line.actual_sale_price)
-    return toInputText(price && numFilter((discount / price) * 100))
+  const discount = number(line.tax_rate_price)
+  const updateDiscountPercent = () => {
+    const fullPrice = number(line.actual_sale_price)
+    line.tax_rate = toInputText(fullPrice && roundToCents((discount / fullPrice) * 100))
   }
   if (editedField === 'sale_tax_rate_all_price') {
-    const before = number(line.sale_tax_rate_all_price) / (1 + number(line.sale_tax_rate) / 100)
-    line.actual_sale_price = toInputText(numFilter(before + number(line.tax_rate_price)))
-    line.tax_rate = rateOf(number(line.tax_rate_price))
+    const discountedPrice = number(line.sale_tax_rate_all_price) / (1 + number(line.sale_tax_rate) / 100)
+    line.actual_sale_price = toInputText(roundToCents(discountedPrice + discount))
+    updateDiscountPercent()
     return
   }
-  if (editedField === 'tax_rate_price') line.tax_rate = rateOf(number(line.tax_rate_price))
-  else if (editedField !== 'sale_tax_rate')
-    line.tax_rate_price = toInputText(
-      numFilter((number(line.actual_sale_price) * number(line.tax_rate)) / 100),
-    )
-  const round = roundsToCents(editedField) ? numFilter : numFilterEight
+  if (editedField === 'tax_rate_price') updateDiscountPercent()
+  else if (editedField !== 'sale_tax_rate') {
+    const [fullPrice, discountPercent] = [number(line.actual_sale_price), number(line.tax_rate)]
+    line.tax_rate_price = toInputText(roundToCents((fullPrice * discountPercent) / 100))
+  }
+  const round = roundsToCents(editedField) ? roundToCents : roundTo8Digits
   line.sale_tax_rate_all_price = toInputText(round(priceWithTax(line)))
 }
 
@@ -98,9 +101,9 @@ export function toStoredPrices<Line extends GoodsLine>(line: Line): Line {
   const { actual_sale_price, sale_tax_rate_all_price, ...kept } = line
   return {
     ...kept,
-    sale_price: numFilterEight(priceAfterDiscount(line)),
-    sale_tax_rate: numFilter(number(line.sale_tax_rate)),
-    tax_rate: numFilter(number(line.tax_rate)),
-    tax_rate_price: numFilter(number(line.tax_rate_price)),
+    sale_price: roundTo8Digits(priceAfterDiscount(line)),
+    sale_tax_rate: roundToCents(number(line.sale_tax_rate)),
+    tax_rate: roundToCents(number(line.tax_rate)),
+    tax_rate_price: roundToCents(number(line.tax_rate_price)),
   } as unknown as Line
 }

@@ -9,8 +9,8 @@ test('the right to see amounts of contracts includes the orders that deliver the
   const { sales, purchase } = tradeSides
   const seen = () => [
     canSeeAmounts(sales, 1),
-    canSeeAmounts(sales, 1, true),
-    canSeeAmounts(purchase, 1, true),
+    canSeeAmounts(sales, 1, { isContractDelivery: true }),
+    canSeeAmounts(purchase, 1, { isContractDelivery: true }),
   ]
   signIn({ contract_list1: 'viewfinanceinfo' })
   expect(seen()).toEqual([false, true, false])

@@ -1,16 +1,16 @@
 import type { Flag } from '@/shared/flagNames'
 import { memberFlags } from '@/shared/memberFlows'
 import type { ModuleKey } from '@/shared/rights'
+import { documentTypes, type DocumentType, type TradeSideCode, tradeSideCodes } from '@/shared/documents'
+import { shareTypes, type ShareType } from '@/shared/shares'
 import { getPms } from '@/common/session'
 import type { PageName } from '@/shell/pages'
 
 // What differs between sales and purchases on all pages. Forms, lists and detail pages have additional tables.
 
-/** 1: sale or purchase, 2: return. */
-export type OpType = 1 | 2
-/** Returns 1 for a sale or purchase. Any other value in a page's query means a return, 2. */
-export const parseOpType = ({ op_type }: Record<string, string | undefined>): OpType =>
-  Number(op_type) === 1 ? 1 : 2
+/** Returns the type of a document in a page's query. Any other value than that of sales and purchases means a return. */
+export const parseDocumentType = ({ op_type }: Record<string, string | undefined>): DocumentType =>
+  Number(op_type) === documentTypes.order ? documentTypes.order : documentTypes.return
 
 export interface TradeSide {
   name: 'sales' | 'purchase'
@@ -19,16 +19,16 @@ export interface TradeSide {
   infoField: 'salesInfo' | 'purchaseInfo'
   loadAction: 'GetSalesInfo' | 'GetPurchaseInfo'
   /** Names of documents and returns, and the modules that control access to them. */
-  kinds: Record<OpType, { label: string; module: ModuleKey }>
+  kinds: Record<DocumentType, { label: string; module: ModuleKey }>
   /** Module that controls access to contracts. */
   contractModule: ModuleKey
   pages: Record<'detail' | 'editor' | 'finance' | 'remarks' | 'stockStep', PageName>
   /** Reload flags for everything that a document's money changes: documents, bills, debts and advances. */
   flags: Flag[]
   /** Code for links that share a document. */
-  share_type: 4 | 5
+  share_type: ShareType
   /** Code of the side in actions that serve both. */
-  data_type: 1 | 2
+  data_type: TradeSideCode
   /** Orders of members. The service decides what is possible with them, and their amounts are always visible. */
   isForMembers?: boolean
 }
@@ -39,8 +39,8 @@ export interface TradeSide {
  */
 export const canSeeAmounts = (
   { isForMembers, kinds, contractModule }: TradeSide,
-  op_type: OpType,
-  isContractDelivery = false,
+  op_type: DocumentType,
+  { isContractDelivery = false } = {},
 ) =>
   isForMembers ||
   getPms(kinds[op_type].module, 'viewfinanceinfo') === 1 ||
@@ -52,8 +52,8 @@ const sales: TradeSide = {
   infoField: 'salesInfo',
   loadAction: 'GetSalesInfo',
   kinds: {
-    1: { label: '销售出货', module: 'stock_sale_list' },
-    2: { label: '销售退货', module: 'stock_sale_refund_list' },
+    [documentTypes.order]: { label: '销售出货', module: 'stock_sale_list' },
+    [documentTypes.return]: { label: '销售退货', module: 'stock_sale_refund_list' },
   },
   contractModule: 'contract_list1',
   pages: {
@@ -74,8 +74,8 @@ const sales: TradeSide = {
     'sync_statistic_summary',
     ...memberFlags,
   ],
-  share_type: 4,
-  data_type: 1,
+  share_type: shareTypes.sales,
+  data_type: tradeSideCodes.sales,
 }
 
 export const tradeSides = {
@@ -85,8 +85,8 @@ export const tradeSides = {
     ...sales,
     isForMembers: true,
     kinds: {
-      1: { ...sales.kinds[1], module: 'member_sale_list' },
-      2: { ...sales.kinds[2], module: 'member_sale_list' },
+      [documentTypes.order]: { ...sales.kinds[documentTypes.order], module: 'member_sale_list' },
+      [documentTypes.return]: { ...sales.kinds[documentTypes.return], module: 'member_sale_list' },
     },
     pages: {
       ...sales.pages,
@@ -101,8 +101,8 @@ export const tradeSides = {
     infoField: 'purchaseInfo',
     loadAction: 'GetPurchaseInfo',
     kinds: {
-      1: { label: '采购进货', module: 'stock_purchase_list' },
-      2: { label: '采购退货', module: 'stock_purchase_refund_list' },
+      [documentTypes.order]: { label: '采购进货', module: 'stock_purchase_list' },
+      [documentTypes.return]: { label: '采购退货', module: 'stock_purchase_refund_list' },
     },
     contractModule: 'contract_list2',
     pages: {
@@ -124,8 +124,8 @@ export const tradeSides = {
       'loan_manage',
       'sync_statistic_summary',
     ],
-    share_type: 5,
-    data_type: 2,
+    share_type: shareTypes.purchase,
+    data_type: tradeSideCodes.purchase,
   },
 } satisfies Record<string, TradeSide>
 

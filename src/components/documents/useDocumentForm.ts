@@ -34,24 +34,26 @@ export function useDocumentForm(side: FormSide) {
   const { op_type, sourceId } = start
   page.title = side.title ?? start.title
 
-  /** Adds an empty discount to lines from a picker. */
+  /** Adds an empty discount to sales lines without one. Changes and returns `rows`. */
   const addEmptyDiscounts = (rows: GoodsLine[]) => {
     if (side.name === 'sales')
       for (const line of rows)
         Object.assign(line, { tax_rate: line.tax_rate || 0, tax_rate_price: line.tax_rate_price || 0 })
     return rows
   }
-  /** The order whose goods are returned, without what was returned before. */
-  const order = shallowRef<Record<string, any>>()
+  /** The order whose goods are returned, without what was returned before. Undefined in other forms. */
+  const returnableOrder = shallowRef<Record<string, any>>()
   const toLine = (stored: Record<string, any>) => addEmptyDiscounts([toFormLine(side, stored)])[0]!
   const lines = useFormLines<GoodsLine>(side.linesKey, (rows) => {
     addEmptyDiscounts(rows)
-    if (order.value) rows.splice(0, rows.length, ...linkReturnLines(order.value, rows, toLine))
+    if (returnableOrder.value)
+      rows.splice(0, rows.length, ...linkReturnLines(returnableOrder.value, rows, toLine))
   })
   const custom = useAttributeForm({ channel_id: side.channel_id, data_id: start.customFieldsFrom })
 
-  const convert = start.mode === 'convert' && side.convert
-  const source = convert ? convert.from : side
+  /** For a document that is created from one of the other side: how its goods are loaded. */
+  const conversion = start.mode === 'convert' && side.convert
+  const source = conversion ? conversion.from : side
   const { form, attached, record, save } = useGoodsForm({
     head: { ...emptyOrderForm(), ...(side.isForMembers && memberFields(page.query)) },
     load: {
@@ -59,12 +61,13 @@ export function useDocumentForm(side: FormSide) {
       info: source.infoField,
       exists: sourceId > 0,
       allowsDeleted: start.mode !== 'stored',
-      fields: () => ({ [source.idField]: sourceId, ...(convert && convert.loadFields) }),
+      fields: () => ({ [source.idField]: sourceId, ...(conversion && conversion.loadFields) }),
     },
     toFormFields(info) {
-      if (convert) return { product_list: info[convert.lines] }
+      if (conversion) return { product_list: info[conversion.lines] }
       keepEmployeeOf(info.payee_id)
-      const loadedFields = start.mode === 'refund' ? (order.value = toReturnableOrder(info)) : info
+      if (start.mode === 'refund') returnableOrder.value = toReturnableOrder(info)
+      const loadedFields = returnableOrder.value ?? info
       return {
         ...loadedFields,
         have_payee_project: Number(info.payee_project_id) > 0 ? 1 : 0,
@@ -96,18 +99,22 @@ export function useDocumentForm(side: FormSide) {
   })
   // Carriage and discount follow the returned goods until the user changes them.
   watch(
-    () => order.value && calculateReturnedCharges(order.value, lines.rows),
-    (now, before) => {
-      for (const name of ['carriage', 'discount_amount'] as const)
-        if (now && before && Number(form[name]) === before[name]) form[name] = now[name]
+    () => returnableOrder.value && calculateReturnedCharges(returnableOrder.value, lines.rows),
+    (charges, previousCharges) => {
+      if (!charges || !previousCharges) return
+      for (const name of ['carriage', 'discount_amount'] as const) {
+        const wasChangedByUser = Number(form[name]) !== previousCharges[name]
+        if (!wasChangedByUser) form[name] = charges[name]
+      }
     },
   )
-  if (side.isForMembers && !sourceId) useDefaultDate(form, () => [lines.rows, attached.value])
+  if (side.isForMembers && !sourceId) useDefaultDate(form, () => [lines.rows, custom, attached.value])
   const keepEmployeeOf = side.isOlderForm ? () => {} : useLastEmployee(form, side.data_type)
   const permissions = side.isOlderForm
     ? { canSeeAmounts: true, canPay: true }
     : orderPermissions(side, op_type)
 
-  const maxQuantity = (line: GoodsLine) => (order.value ? maxReturnQuantity(order.value, line) : Infinity)
+  const maxQuantity = (line: GoodsLine) =>
+    returnableOrder.value ? maxReturnQuantity(returnableOrder.value, line) : Infinity
   return { start, form, attached, custom, lines, maxQuantity, record, permissions, save }
 }

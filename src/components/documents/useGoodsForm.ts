@@ -70,7 +70,7 @@ export function useGoodsForm<Head extends object>(options: GoodsFormOptions<Head
     files,
     checks,
     fields,
-    ...save
+    ...saveOptions
   } = options
   const form = useResultFields(head)
   const attached = ref(splitAttachments())
@@ -88,14 +88,14 @@ export function useGoodsForm<Head extends object>(options: GoodsFormOptions<Head
     },
   })
 
-  const saving = useSave({
-    ...save,
+  const save = useSave({
+    ...saveOptions,
     service,
-    checks: () => [...checks(form as Head), () => uploadError(attached.value), () => custom?.check()],
+    checks: () => [...checks(form as Head), () => uploadError(attached.value), () => custom?.findError()],
     fields: () => ({
       ...fields(form as Head),
       ...(files !== false && joinAttachments(attached.value, files)),
-      ...custom?.fields(),
+      ...custom?.requestFields(),
       ...Object.fromEntries(
         Object.entries(lists).map(([name, { lines, toRequestLine }]) => [
           `${name}_data`,
@@ -104,5 +104,5 @@ export function useGoodsForm<Head extends object>(options: GoodsFormOptions<Head
       ),
     }),
   })
-  return { form, attached, record, save: saving }
+  return { form, attached, record, save }
 }

@@ -1,5 +1,6 @@
 import { callService } from '@/common/serviceClient'
 import { StockServiceUrl } from '@/shared/services'
+import type { LastEmployeeSource } from '@/shared/documents'
 import { onShow } from '@/shell/pages'
 import type { DocumentHead } from './documentHead'
 
@@ -7,11 +8,11 @@ type Party = Pick<DocumentHead, 'payee_id' | 'employee_id' | 'employee_name'>
 
 /**
  * Fills in the employee who last served a counterparty, each time the user selects another counterparty in `form`.
- * - `order_type`: where to look for the employee. 1 sales, 2 purchases, 11 all documents and contracts.
+ * - `order_type`: where to look for the employee. `all` means all documents and contracts.
  * - Returns a function `keepEmployeeOf(payee_id)`. Call it after loading a stored record into the form. The record's
  *   employee then stays until the user selects another counterparty.
  */
-export function useLastEmployee(form: Party, order_type: 1 | 2 | 11) {
+export function useLastEmployee(form: Party, order_type: LastEmployeeSource) {
   let currentPayeeId = 0
   onShow(async () => {
     const payee_id = Number(form.payee_id)
@@ -20,7 +21,8 @@ export function useLastEmployee(form: Party, order_type: 1 | 2 | 11) {
     if (!(payee_id > 0)) return
     const silent = { refused: 'silent', failed: 'silent' } as const
     const reply = await callService(StockServiceUrl, 'GetLastPayeeEmployee', { payee_id, order_type }, silent)
-    if (reply?.employee_id == null || Number(form.payee_id) !== payee_id) return
+    const hasSelectedAnother = Number(form.payee_id) !== payee_id // while the request was under way
+    if (reply?.employee_id == null || hasSelectedAnother) return
     form.employee_id = reply.employee_id
     form.employee_name = reply.employee_name
   })

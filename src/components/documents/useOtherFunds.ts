@@ -1,8 +1,10 @@
 import { computed, reactive } from 'vue'
-import { numFilterFour } from '@/common/numbers'
+import { roundTo4Digits } from '@/common/numbers'
 import { splitRemainder } from '@/common/splitRemainder'
 import { callService } from '@/common/serviceClient'
 import { FinanceServiceUrl } from '@/shared/services'
+import { loanTypes } from '@/shared/loans'
+import { documentTypes } from '@/shared/documents'
 import type { PaymentSide } from './paymentSides'
 
 type Field = 'is_pre_amount_offset' | 'is_petty_cash_offset'
@@ -37,11 +39,11 @@ export function useOtherFunds(side: PaymentSide, total: () => unknown, amount: (
     summary: computed((): string => {
       const { current, result } = funds
       if (!current || amount() === '') return ''
-      const part = (before: string, sum: number) => (sum > 0 ? `${before}${numFilterFour(sum)}元` : '')
+      const amountText = (label: string, sum: number) => (sum > 0 ? `${label}${roundTo4Digits(sum)}元` : '')
       return (
-        `${side.texts[1].amount} ${amount()}元` +
-        part(`,抵扣${current.name}  `, result.covered) +
-        part(`，${side.debtLabel}  `, result.open)
+        `${side.texts[documentTypes.order].amount} ${amount()}元` +
+        amountText(`,抵扣${current.name}  `, result.covered) +
+        amountText(`，${side.debtLabel}  `, result.open)
       )
     }),
     loadBalances,
@@ -52,25 +54,24 @@ export function useOtherFunds(side: PaymentSide, total: () => unknown, amount: (
 
   /** Loads the balances of the document's counterparty and employee. */
   async function loadBalances({ payee_id, employee_id, employee_name }: Record<string, any>): Promise<void> {
-    const { name, op_type } = side.advance
-    const quiet = { refused: 'silent' } as const
+    const { name: advanceName, op_type } = side.advance
     const [advance, pettyCash] = await Promise.all([
       callService(FinanceServiceUrl, 'GetPreReceivePayBalance', { payee_id, op_type }),
       side.canUsePettyCash && Number(employee_id) > 0
         ? callService(
             FinanceServiceUrl,
             'GetLoanList',
-            { pageSize: 10, pageIndex: 1, employee_id, loan_type: 2 },
-            quiet,
+            { pageSize: 10, pageIndex: 1, employee_id, loan_type: loanTypes.pettyCash },
+            { refused: 'silent' },
           )
         : null,
     ])
-    const all: OtherFund[] = [
+    const loadedFunds: OtherFund[] = [
       {
         field: 'is_pre_amount_offset',
-        name,
+        name: advanceName,
         balance: advance?.Balance,
-        note: `${name}余额 : ${advance?.Balance}`,
+        note: `${advanceName}余额 : ${advance?.Balance}`,
       },
       {
         field: 'is_petty_cash_offset',
@@ -80,8 +81,8 @@ export function useOtherFunds(side: PaymentSide, total: () => unknown, amount: (
       },
     ]
     // If a request failed, the previous balance stays.
-    const updatedFunds = all.map((cover) =>
-      cover.balance === undefined ? (funds.list.find(({ field }) => field === cover.field) ?? cover) : cover,
+    const updatedFunds = loadedFunds.map((fund) =>
+      fund.balance === undefined ? (funds.list.find(({ field }) => field === fund.field) ?? fund) : fund,
     )
     funds.list = updatedFunds.filter(({ balance }) => Number(balance) > 0)
     if (!funds.current) funds.selected = ''

@@ -17,7 +17,8 @@ export function useFileList(files: Ref<AttachedFile[]>, limit: () => number, upl
     const all = [...files.value]
     const added = new Map<AttachedFile, File>()
     for (const file of newFiles) {
-      if (all.some(({ name }) => name === file.name)) continue
+      const isListed = all.some(({ name }) => name === file.name)
+      if (isListed) continue
       if (all.length >= limit()) {
         toast(`最多可上传${limit()}个文件`)
         break
@@ -26,9 +27,14 @@ export function useFileList(files: Ref<AttachedFile[]>, limit: () => number, upl
         toast(`${file.name}超过${maxMegabytes}M,无法上传`)
         continue
       }
-      const { name, size } = file
-      const blank = { url: '', attach_id: 0, type: 'loading', progress: 0 } as const
-      const entry = reactive<AttachedFile>({ name, size: size / 1024, ...blank })
+      const entry = reactive<AttachedFile>({
+        name: file.name,
+        size: file.size / 1024,
+        url: '',
+        attach_id: 0,
+        type: 'loading',
+        progress: 0,
+      })
       all.push(entry)
       added.set(entry, file)
     }
@@ -41,7 +47,9 @@ export function useFileList(files: Ref<AttachedFile[]>, limit: () => number, upl
     entry.url = uploadedPath(reply)
     entry.type = entry.url ? 'success' : 'fail'
     entry.progress = entry.url ? 100 : 0
-    if (reply && reply.ReturnValue !== 'true' && files.value.includes(entry)) toast(reply.ReturnMessage)
+    const isRefused = reply && reply.ReturnValue !== 'true'
+    const isStillListed = files.value.includes(entry)
+    if (isRefused && isStillListed) toast(reply.ReturnMessage)
   }
 
   const remove = (entry: AttachedFile) => (files.value = files.value.filter((other) => other !== entry))

@@ -17,16 +17,15 @@ export const filterMenu = (
 /**
  * Returns the request fields for the options that the user has selected in a `<FilterBar>`. A field is undefined if its
  * first option ("all") is selected.
- * - `selectedValues`: the selected value of each field, such as `{ status: 2 }`
+ * - `selectedOptions`: the selected value of each field, such as `{ status: 2 }`
  */
-export const filterRequestFields = (menus: FilterMenu[], selectedValues: Record<string, number | string>) =>
+export const filterRequestFields = (menus: FilterMenu[], selectedOptions: Record<string, number | string>) =>
   Object.fromEntries(
     menus
       .flatMap(({ groups }) => groups)
-      .map(({ key, options }) => [
-        key,
-        isSameValue(selectedValues[key] ?? options[0]?.value, options[0]?.value)
-          ? undefined
-          : selectedValues[key],
-      ]),
+      .map(({ key, options }) => {
+        const allValue = options[0]?.value
+        const selectedValue = selectedOptions[key] ?? allValue
+        return [key, isSameValue(selectedValue, allValue) ? undefined : selectedValue]
+      }),
   )

@@ -1,6 +1,8 @@
+import { dateTypes } from '@/shared/reports'
 import { type Period, getEndData, getStartData } from '@/common/dates'
 import { filterMenu } from './filterMenu'
 
+/** The options of `periodMenu`, as codes for `getStartData` and `getEndData`. */
 const periods: Record<number, Period> = { 1: 'jt', 2: 'zt', 3: 'bz', 4: 'by', 5: 'jn' }
 
 /**
@@ -25,7 +27,8 @@ export const periodMenu = filterMenu(
 export function periodToDateRequestFields(time_type: unknown) {
   const period = periods[Number(time_type)]
   if (!period) return {}
-  return { start_time: getStartData(period), end_time: getStartData(period === 'zt' ? 'zt' : 'jt') }
+  const [today, yesterday] = [getStartData('jt'), getStartData('zt')]
+  return { start_time: getStartData(period), end_time: period === 'zt' ? yesterday : today }
 }
 
 /**
@@ -37,21 +40,21 @@ export function fullPeriodRequestFields(time_type: unknown) {
   return period ? { start_time: getStartData(period), end_time: getEndData(period) } : {}
 }
 
-/** Range of dates. `time_type` 1 compares them with the dates of the records, 2 with the days on which they were entered. */
+/** Range of dates. `time_type` is a code from `dateTypes`. */
 export interface DateRange {
   time_type: number | string
   start: string
   end: string
 }
-export const emptyDateRange = (): DateRange => ({ time_type: 1, start: '', end: '' })
+export const emptyDateRange = (): DateRange => ({ time_type: dateTypes.recordDate, start: '', end: '' })
 
 /**
  * Converts a date range to two request fields. An empty date becomes undefined. `time_type` decides the names of the fields:
- * - 1: `start_time` and `end_time`, for the dates of the records
- * - 2: `start_time1` and `end_time1`, for the days on which the records were entered
+ * - `recordDate`: `start_time` and `end_time`
+ * - `entryTime`: `start_time1` and `end_time1`
  * The result doesn't contain `time_type`.
  */
 export function dateRangeRequestFields({ time_type, start, end }: DateRange) {
-  const suffix = Number(time_type) === 2 ? '1' : ''
+  const suffix = Number(time_type) === dateTypes.entryTime ? '1' : ''
   return { [`start_time${suffix}`]: start || undefined, [`end_time${suffix}`]: end || undefined }
 }

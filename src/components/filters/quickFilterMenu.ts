@@ -1,3 +1,4 @@
+import { dateTypes, sortOrderCodes } from '@/shared/reports'
 import { getEndData, getStartData } from '@/common/dates'
 import type { FilterMenu } from './filterBar.vue'
 
@@ -9,8 +10,8 @@ export const quickFilterMenu: FilterMenu = {
       key: 'time_type',
       title: '时间筛选类型(单选)',
       options: [
-        { value: 1, label: '账单时间' },
-        { value: 2, label: '添加时间' },
+        { value: dateTypes.recordDate, label: '账单时间' },
+        { value: dateTypes.entryTime, label: '添加时间' },
       ],
     },
     {
@@ -30,9 +31,9 @@ export const quickFilterMenu: FilterMenu = {
       title: '排序筛选',
       options: [
         { value: '', label: '默认排序' },
-        { value: 1, label: '按录入时间' },
-        { value: 2, label: '按账单时间' },
-        { value: 3, label: '按更新时间' },
+        { value: sortOrderCodes.entryTime, label: '按录入时间' },
+        { value: sortOrderCodes.date, label: '按账单时间' },
+        { value: sortOrderCodes.lastChange, label: '按更新时间' },
       ],
     },
   ],
@@ -42,10 +43,10 @@ export const quickFilterMenu: FilterMenu = {
  * Returns the request fields for the options that the user has selected in `quickFilterMenu`.
  * - `start_time`, `end_time`: first and last day of the selected period, or undefined.
  * - `sort_order`: the selected order, or undefined.
- * - `time_type`: the selected type of date, by default 1.
+ * - `time_type`: the selected type of date, by default that of the record.
  */
 export const quickFilterRequestFields = ({
-  time_type = 1,
+  time_type = dateTypes.recordDate,
   period = '',
   sort_order,
 }: Record<string, number | string>) => ({

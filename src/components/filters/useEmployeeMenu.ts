@@ -7,7 +7,7 @@ import { filterMenu } from './filterMenu'
  * Returns a filter menu of employees (`employee_id`) as a ref. The menu contains "全部员工" (all employees) and, once they are
  * loaded, the first `pageSize` employees.
  */
-export function useEmployeeMenu(pageSize = 100) {
+export function useEmployeeMenu({ pageSize = 100 } = {}) {
   const createMenu = (...employees: [id: number, name: string][]) =>
     filterMenu('员工筛选', 'employee_id', [0, '全部员工'], ...employees)
   const employeeMenu = ref(createMenu())

@@ -1,6 +1,7 @@
 import { computed, ref } from 'vue'
 import { callService } from '@/common/serviceClient'
 import { StockServiceUrl } from '@/shared/services'
+import { warehouseStatuses } from '@/shared/stock'
 import { filterMenu } from './filterMenu'
 
 /**
@@ -9,7 +10,12 @@ import { filterMenu } from './filterMenu'
  */
 export function useWarehouseMenu(title = '全部仓库') {
   const warehouses = ref<{ id: number; warehouse_name: string }[]>([])
-  void callService(StockServiceUrl, 'GetWarehouseList', { status: 1 }, { failed: 'silent' }).then((reply) => {
+  void callService(
+    StockServiceUrl,
+    'GetWarehouseList',
+    { status: warehouseStatuses.inUse },
+    { failed: 'silent' },
+  ).then((reply) => {
     warehouses.value = reply?.WarehouseList || []
   })
   return computed(() =>

@@ -53,13 +53,14 @@ export const fieldTypeName = (type: string) =>
  * 'select'.
  */
 export const createFormField = (control_type: string): FormField => ({
+  // The service assigns the first three when the template is saved. `module_id` is the template.
   field_id: 0,
   field_name: '',
   module_id: '',
   control_type,
-  item_option: '',
+  item_option: '', // choices, separated by commas
   is_required: 0,
-  date_type: 0,
+  date_type: 0, // unused
   comment: '',
   is_enabled: 1,
   sort_id: 1,
@@ -113,17 +114,16 @@ export const createFieldInput = (field: FormField): FieldInput => ({
 /** Puts the stored value of a field into its input, so that the user can change the value. */
 export function loadStoredValue(input: FieldInput, stored: FilledField): void {
   const { control_type, field_value } = stored
-  if (isPictureField(stored))
-    input.attachments.pictures = parseFieldFiles(stored).map((file) => ({ ...file, attach_id: 0 }))
+  // Files of a field have no id: they are stored in its value.
+  const storedFiles = () => parseFieldFiles(stored).map((file) => ({ ...file, attach_id: 0 }))
+  if (isPictureField(stored)) input.attachments.pictures = storedFiles()
   else if (isFileField(stored))
-    input.attachments.files = parseFieldFiles(stored).map((file) => ({
-      ...file,
-      attach_id: 0,
-      type: 'success',
-      progress: 100,
-    }))
-  else if (control_type === 'date-range') [input.start = '', input.end = ''] = field_value.split('~')
-  else input.text = field_value
+    input.attachments.files = storedFiles().map((file) => ({ ...file, type: 'success', progress: 100 }))
+  else if (control_type === 'date-range') {
+    const [start = '', end = ''] = field_value.split('~')
+    input.start = start
+    input.end = end
+  } else input.text = field_value
 }
 
 const toStoredFile = ({ name, size, url }: StoredFile) => ({ name, size, url })

@@ -4,8 +4,9 @@ import {
   type LinesMemoryKey,
   productTypes,
 } from '@/shared/comeTypes'
+import { isSettingOn } from '@/shared/settings'
 import { companyOptions } from '@/common/companyCache'
-import { numFilter, numFilterSix } from '@/common/numbers'
+import { roundToCents, roundTo6Digits } from '@/common/numbers'
 import { getPms } from '@/common/session'
 import { toast } from '@/shell/messages'
 import { closePage } from '@/shell/pages'
@@ -28,9 +29,9 @@ export const isKeptInStock = ({ product_type }: Pick<GoodsLine, 'product_type'>)
  * company allows negative stock.
  */
 export const stockLimitOf = (type: ComeType) => (line: GoodsLine) =>
-  type.isLimitedByStock && companyOptions().sales_minus !== 1 && isKeptInStock(line)
+  type.isLimitedByStock && !isSettingOn(companyOptions(), 'sales_minus') && isKeptInStock(line)
 /** Returns whether the company allows several lines for one product. */
-export const canRepeatProducts = () => companyOptions().select_product_repeat === 1
+export const canRepeatProducts = () => isSettingOn(companyOptions(), 'select_product_repeat')
 
 /**
  * Returns a line with its price reduced by a member's discount.
@@ -38,15 +39,17 @@ export const canRepeatProducts = () => companyOptions().select_product_repeat ==
  * - In the result, `tax_rate` is the discount in percent, and `tax_rate_price` the discount per unit in yuan.
  */
 export function applyMemberDiscount(line: GoodsLine, discount_rate: string | undefined): GoodsLine {
-  const tax_rate = numFilterSix(10 * (10 - Number(discount_rate || 10)))
+  const tenthsToPay = Number(discount_rate || 10)
+  const discountPercent = roundTo6Digits(10 * (10 - tenthsToPay))
   // A list price with more than two decimals isn't rounded.
-  if (!tax_rate) return { ...line, tax_rate, tax_rate_price: 0 }
-  const tax_rate_price = numFilter((Number(line.sale_price) * tax_rate) / 100)
+  if (!discountPercent) return { ...line, tax_rate: discountPercent, tax_rate_price: 0 }
+  const fullPrice = Number(line.sale_price)
+  const discount = roundToCents((fullPrice * discountPercent) / 100)
   return {
     ...line,
-    tax_rate,
-    tax_rate_price,
-    sale_price: numFilter(Number(line.sale_price) - tax_rate_price),
+    tax_rate: discountPercent,
+    tax_rate_price: discount,
+    sale_price: roundToCents(fullPrice - discount),
   }
 }
 

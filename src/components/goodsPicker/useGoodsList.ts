@@ -1,7 +1,8 @@
 import { computed, reactive, watch } from 'vue'
-import { type GoodsPickerSettings, productTypes, purposeFields } from '@/shared/comeTypes'
-import { onFlag } from '@/common/flags'
+import { type GoodsPickerSettings, productTypes, purposeFields, type ProductTab } from '@/shared/comeTypes'
+import { onReloadFlag } from '@/common/flags'
 import { StockServiceUrl } from '@/shared/services'
+import { stockStates } from '@/shared/stock'
 import {
   type CategoryNode,
   toCategoryFilterOptions,
@@ -20,7 +21,7 @@ import { usePage } from '@/shell/pages'
  */
 export function useGoodsList(
   type: GoodsPickerSettings,
-  product_type?: () => 1 | 4 | 5,
+  product_type?: () => ProductTab,
   /** Whether services have the same categories as goods. */
   { sharesCategories = false } = {},
 ) {
@@ -36,11 +37,11 @@ export function useGoodsList(
   const loadTree = async (of = treeType.value) =>
     (treesByType[of] = (await loadCategoryTree(of)) ?? treesByType[of])
   watch(treeType, (of) => treesByType[of] ?? loadTree(of), { immediate: true })
-  onFlag('sync_Category', () => loadTree())
+  onReloadFlag('sync_Category', () => loadTree())
 
-  const answers = reactive<Record<string, number | string>>({
+  const selectedOptions = reactive<Record<string, number | string>>({
     category_id: -1,
-    stock_state: -1,
+    stock_state: stockStates.all,
     sort_order: 1,
   })
   const menus = computed<FilterMenu[]>(() => [
@@ -51,9 +52,9 @@ export function useGoodsList(
     filterMenu(
       '全部库存商品',
       'stock_state',
-      [-1, '全部库存商品'],
-      [2, '库存不为零商品'],
-      [3, '库存为零商品'],
+      [stockStates.all, '全部库存商品'],
+      [stockStates.inStock, '库存不为零商品'],
+      [stockStates.outOfStock, '库存为零商品'],
     ),
     filterMenu('库存排序', 'sort_order', [1, '默认排序'], [2, '库存低到高'], [3, '库存高到低']),
   ])
@@ -66,9 +67,9 @@ export function useGoodsList(
     fields: () => ({
       warehouse_id,
       keyword: search.keyword || undefined,
-      ...filterRequestFields(menus.value, answers),
+      ...filterRequestFields(menus.value, selectedOptions),
       payee_id: payee_id || 0,
-      sort_order: answers.sort_order,
+      sort_order: selectedOptions.sort_order,
       product_type: product_type?.(),
       ...purposeFields(type),
     }),
@@ -76,7 +77,7 @@ export function useGoodsList(
   }) as List // Rows become lines when they are selected.
   return reactive({
     list,
-    answers,
+    selectedOptions,
     menus,
     search,
     reload: () => list.load({ overlay: true }),

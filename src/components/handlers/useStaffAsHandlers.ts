@@ -33,7 +33,8 @@ async function loadAllStaff(fields: Fields): Promise<Employee[] | undefined> {
     if (!reply) return
     staff.push(...reply.EmployeeList)
     count ||= Number(reply.RecordCount)
-    if (!reply.EmployeeList.length || !(count > staff.length)) return staff
+    const isLastPage = !reply.EmployeeList.length || !(count > staff.length)
+    if (isLastPage) return staff
   }
 }
 
@@ -45,17 +46,19 @@ async function loadAllStaff(fields: Fields): Promise<Employee[] | undefined> {
  * - Returns a ref that is true when the list is complete. It stays false if the employees can't be loaded.
  */
 export function useStaffAsHandlers(list: List<Handler>, fields: Fields = {}): Ref<boolean> {
-  const isComplete = ref(companyOptions().is_sponsor_include_employee !== 1)
-  if (isComplete.value) return isComplete
+  const employeesHandleBills = companyOptions().is_sponsor_include_employee === 1
+  const isComplete = ref(!employeesHandleBills)
+  if (!employeesHandleBills) return isComplete
   watch(
     () => list.firstReply,
-    async (first) => {
-      if (!first) return
+    async (firstReply) => {
+      if (!firstReply) return
       isComplete.value = false
       const previousState = list.state
       list.state = 'loading'
       const staff = await loadAllStaff(fields)
-      if (first !== list.firstReply) return
+      const isReloaded = firstReply !== list.firstReply
+      if (isReloaded) return
       if (staff) {
         list.rows = mergeStaff(list.rows, staff)
         list.count = list.rows.length

@@ -59,7 +59,7 @@ test("user input isn't overwritten by a late reply with the default rule", async
   charge.setSwitch(1)
   typeCharge('3')
   await late
-  expect(charge.fields()).toEqual({ charge_id: undefined, charge_amount: '3' })
+  expect(charge.requestFields()).toEqual({ charge_id: undefined, charge_amount: '3' })
 })
 
 test('an account applies its rule, and the charge is recalculated with the amount', async () => {
@@ -79,12 +79,12 @@ test('an account applies its rule, and the charge is recalculated with the amoun
   expect(charge.charge_money).toBe(6)
   // Saved before the charge was recalculated.
   await enter('500')
-  expect(charge.fields()).toEqual({ charge_id: 11, charge_amount: 3 })
+  expect(charge.requestFields()).toEqual({ charge_id: 11, charge_amount: 3 })
 
   form.paytype_id = 2
   await charge.applyAccountRule(2)
   expect(charge).toMatchObject({ handling_charge_switch: 0, charge_id: 11, charge_money: 3 })
-  expect(charge.fields()).toEqual({})
+  expect(charge.requestFields()).toEqual({})
 
   // Switched on again, it uses the current amount.
   await enter('2000')
@@ -92,7 +92,7 @@ test('an account applies its rule, and the charge is recalculated with the amoun
   expect(charge.charge_money).toBe(3)
   charge.handling_charge_switch = 1
   await nextTick()
-  expect(charge.fields()).toEqual({ charge_id: 11, charge_amount: 12 })
+  expect(charge.requestFields()).toEqual({ charge_id: 11, charge_amount: 12 })
 })
 
 test('a charge without rule stays when the amount changes', async () => {
@@ -102,7 +102,7 @@ test('a charge without rule stays when the amount changes', async () => {
   typeCharge('5')
   await enter('200')
   vi.advanceTimersByTime(100)
-  expect(charge.fields()).toEqual({ charge_id: undefined, charge_amount: '5' })
+  expect(charge.requestFields()).toEqual({ charge_id: undefined, charge_amount: '5' })
 })
 
 test('the last selected account determines the rule, even if other replies arrive later', async () => {
@@ -136,7 +136,7 @@ test.each<
   charge.handling_charge_switch = 1
   typeCharge(typed)
   expect(charge.charge_money).toBe(expected)
-  expect(charge.check()).toBe(error)
+  expect(charge.findError()).toBe(error)
 })
 
 test('a minimum charge above the amount stops the save; forms for outgoing payments keep the entered charge', async () => {
@@ -144,13 +144,13 @@ test('a minimum charge above the amount stops the save; forms for outgoing payme
   await enter('10')
   charge.handling_charge_switch = 1
   charge.chooseRule(rules[1]!)
-  expect(charge.check()).toBe('输入金额不能小于手续费')
+  expect(charge.findError()).toBe('输入金额不能小于手续费')
 
   const paying = await open({ usesRules: false })
   paying.charge.handling_charge_switch = 1
   paying.typeCharge('5')
   await paying.enter('800')
-  expect(paying.charge.fields()).toEqual({ charge_id: undefined, charge_amount: '5' })
+  expect(paying.charge.requestFields()).toEqual({ charge_id: undefined, charge_amount: '5' })
 })
 
 test('a loaded record keeps its charge until the amount changes', async () => {
@@ -160,14 +160,14 @@ test('a loaded record keeps its charge until the amount changes', async () => {
   await loaded
   vi.advanceTimersByTime(100)
   expect(charge.charge_desc).toBe('手续费 = 收款金额 x 0.006')
-  expect(charge.fields()).toEqual({ charge_id: 11, charge_amount: '8.80' })
+  expect(charge.requestFields()).toEqual({ charge_id: 11, charge_amount: '8.80' })
   await enter('2000')
-  expect(charge.fields()).toEqual({ charge_id: 11, charge_amount: 12 })
+  expect(charge.requestFields()).toEqual({ charge_id: 11, charge_amount: 12 })
 })
 
 test('sends no charge if none is offered', async () => {
   const { charge, enter } = await open({ isOffered: () => false, sendsZero: true })
   await charge.applyAccountRule(1)
   await enter('100')
-  expect(charge.fields()).toEqual({ charge_id: 0, charge_amount: 0 })
+  expect(charge.requestFields()).toEqual({ charge_id: 0, charge_amount: 0 })
 })

@@ -27,14 +27,14 @@ export interface ChargeOptions {
   limitsCharge?: boolean
   /** While this returns false, the charge is hidden and off. */
   isOffered?: () => boolean
-  /** While the charge is off, `fields()` contains a charge of 0 instead of nothing. */
+  /** While the charge is off, `requestFields()` contains a charge of 0 instead of nothing. */
   sendsZero?: boolean
 }
 
 /**
  * State of a form's handling charge, shown by `<HandlingCharge :charge />`. The charge is recalculated when the amount or
  * the rule changes. Call `applyAccountRule` when the form sets its account, and `showRecordCharge` when it has loaded a
- * record. Add `check` to the checks of the save and `...fields()` to its fields.
+ * record. Add `findError` to the checks of the save and `...requestFields()` to its fields.
  */
 export function useHandlingCharge(options: ChargeOptions) {
   const { amount, usesRules = true, limitsCharge = usesRules, isOffered = () => true } = options
@@ -53,16 +53,12 @@ export function useHandlingCharge(options: ChargeOptions) {
   const charge = reactive({
     handling_charge_switch: 0,
     charge_money: '' as NumericValue,
-    /**
-     * Highest charge that can be entered.
-     * /** The rule in force; 0 for none => Id of the current rule, 0 for none.
-     * /** The rules to choose from => Rules that the user can choose from.
-     */
+    /** Highest charge that can be entered. */
     maxCharge: computed((): number => (limitsCharge ? Math.max(0, Number(amount()) || 0) : Infinity)),
-    /** The rule in force; 0 for none. */
+    /** Id of the current rule, 0 for none. */
     charge_id: 0 as NumericValue,
     charge_info: undefined as ChargeRule | undefined,
-    /** The rules to choose from. */
+    /** Rules that the user can choose from. */
     chargeList: [] as StoredChargeRule[],
     /** Description of the current rule. */
     charge_desc: computed((): string =>
@@ -76,8 +72,8 @@ export function useHandlingCharge(options: ChargeOptions) {
     forgetRule,
     setCharge: asUserInput(setCharge),
     runPendingUpdate,
-    check,
-    fields,
+    findError,
+    requestFields,
   })
   const isOn = () => charge.isOffered && charge.handling_charge_switch === 1
 
@@ -141,10 +137,12 @@ export function useHandlingCharge(options: ChargeOptions) {
     charge.charge_money = charge_amount!
     charge.handling_charge_switch = 1
     charge.charge_id = charge_id
-    if (!usesRules || !(Number(charge_id) > 0)) return
+    const hasRule = usesRules && Number(charge_id) > 0
+    if (!hasRule) return
     const silent = { refused: 'silent', failed: 'silent' } as const
     const reply = await callService(FinanceServiceUrl, 'GetPayTypeChargeInfo', { charge_id }, silent)
-    if (reply && charge.charge_id === charge_id) setRule(charge_id, reply.PayTypeChargeInfo)
+    const isStillSelected = charge.charge_id === charge_id
+    if (reply && isStillSelected) setRule(charge_id, reply.PayTypeChargeInfo)
   }
 
   /** After "save and new": the rule is no longer shown or sent, but still calculates the next charge. */
@@ -158,14 +156,16 @@ export function useHandlingCharge(options: ChargeOptions) {
     pendingUpdate = undefined
   }
 
-  function check() {
+  /** Returns an error message if the charge is above the amount, else false. */
+  function findError() {
     runPendingUpdate()
-    const money = Number(charge.charge_money)
-    return usesRules && isOn() && money > 0 && Number(amount()) < money && '输入金额不能小于手续费'
+    const chargeMoney = Number(charge.charge_money)
+    const isAboveAmount = chargeMoney > 0 && chargeMoney > Number(amount())
+    return usesRules && isOn() && isAboveAmount && '输入金额不能小于手续费'
   }
 
   /** Returns the request fields of the charge. */
-  function fields(): { charge_id?: NumericValue; charge_amount?: NumericValue } {
+  function requestFields(): { charge_id?: NumericValue; charge_amount?: NumericValue } {
     runPendingUpdate()
     if (!isOn()) return options.sendsZero ? { charge_id: 0, charge_amount: 0 } : {}
     return {
@@ -176,6 +176,7 @@ export function useHandlingCharge(options: ChargeOptions) {
 
   if (usesRules) void fetchChargeRules().then((list) => (charge.chargeList = list ?? []))
   if (options.account) {
+    // The picker of accounts sets this field to 1.
     const picked = useResultFields({ click_pay_type: 0 })
     onShow(() => {
       if (picked.click_pay_type !== 1) return

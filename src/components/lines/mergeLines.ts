@@ -1,4 +1,4 @@
-import { numFilterSix, isSameValue } from '@/common/numbers'
+import { roundTo6Digits, isSameValue } from '@/common/numbers'
 
 /** One of the units of a product that comes in several. */
 export interface GoodsUnit {
@@ -126,17 +126,22 @@ export function mergeLines<Line extends GoodsLine>(
   for (const line of picked) {
     const error = !allowsZero && missingQuantityError(line, quantityLabel)
     if (error) return error
-    const sameLines = lines.slice(0, formLines.length).filter((other) => isSameLine(other, line))
+    // Lines that this call has added aren't compared.
+    const sameLines = lines.slice(0, formLines.length).filter((formLine) => isSameLine(formLine, line))
     // A quantity that was only filled in from the books is already part of the existing line.
     const addedQuantity = line.is_filled ? 0 : Number(line.value_num)
-    const newQuantity = (to: Line) => numFilterSix(Number(to.value_num) + addedQuantity)
+    const increasedQuantity = (formLine: Line) => roundTo6Digits(Number(formLine.value_num) + addedQuantity)
     // If the product has several lines, the first gets the added quantity.
-    for (const target of allowsRepeats ? sameLines : sameLines.slice(0, 1))
-      if (isLimitedByStock?.(target) && Number(target.stock_count) < newQuantity(target))
-        return `[${target.product_name}]${quantityLabel}不能大于库存`
-    if (sameLines[0] && !allowsRepeats) {
-      sameLines[0].value_num = newQuantity(sameLines[0])
-      if (addedQuantity) delete sameLines[0].is_filled
+    const increasedLine = allowsRepeats ? undefined : sameLines[0]
+
+    // A new line for the same product is checked against the stock together with each existing line.
+    for (const formLine of increasedLine ? [increasedLine] : sameLines)
+      if (isLimitedByStock?.(formLine) && Number(formLine.stock_count) < increasedQuantity(formLine))
+        return `[${formLine.product_name}]${quantityLabel}不能大于库存`
+
+    if (increasedLine) {
+      increasedLine.value_num = increasedQuantity(increasedLine)
+      if (addedQuantity) delete increasedLine.is_filled
     } else lines.push(toNewLine({ ...line }))
   }
   return lines

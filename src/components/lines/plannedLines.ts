@@ -1,4 +1,4 @@
-import { numFilterEight, numFilterSix, isSameValue } from '@/common/numbers'
+import { roundTo8Digits, roundTo6Digits, isSameValue } from '@/common/numbers'
 
 /** A material or product in a form of production, or an item that a member uses from a package. */
 export interface PlannedLine {
@@ -24,10 +24,10 @@ export const plannedLineAmount = ({
   purchase_price,
   quantity,
 }: Pick<PlannedLine, 'purchase_price' | 'quantity'>) =>
-  numFilterEight(number(purchase_price) * number(quantity))
+  roundTo8Digits(number(purchase_price) * number(quantity))
 /** Adds up the amounts of lines, in yuan. */
 export const plannedLinesTotal = (lines: Pick<PlannedLine, 'amount'>[]) =>
-  numFilterEight(lines.reduce((sum, { amount }) => sum + number(amount), 0))
+  roundTo8Digits(lines.reduce((sum, { amount }) => sum + number(amount), 0))
 
 type PlannableProduct = { [field in 'product_name' | 'unit']: string } & Record<string, any>
 
@@ -35,14 +35,12 @@ type PlannableProduct = { [field in 'product_name' | 'unit']: string } & Record<
  * Builds a new line for a production form from a product and its quantity. The id of the product is `product_id`, or `id`
  * for products from a picker.
  */
-export function toPlannedLine(
-  { product_name, spec = '', unit, purchase_price: price, product_img = '', ...productIds }: PlannableProduct,
-  quantity: number | string,
-): PlannedLine {
-  const purchase_price = price || 0 // some products have none
+export function toPlannedLine(product: PlannableProduct, quantity: number | string): PlannedLine {
+  const { product_name, spec = '', unit, product_img = '' } = product
+  const purchase_price = product.purchase_price || 0 // some products have none
   return {
     id: 0,
-    product_id: productIds.product_id ?? productIds.id,
+    product_id: product.product_id ?? product.id,
     product_name,
     spec,
     unit,
@@ -71,7 +69,7 @@ export function addPlannedLines(
     const existing = lines.find((each) => isSame(each, line))
     if (!existing) lines.push({ ...line })
     else {
-      existing.quantity = numFilterSix(number(existing.quantity) + number(line.quantity))
+      existing.quantity = roundTo6Digits(number(existing.quantity) + number(line.quantity))
       existing.amount = plannedLineAmount(existing)
     }
   }

@@ -115,35 +115,39 @@ export function useFormLines<Line extends object = GoodsLine>(
   activateTopForm(key)
 
   /** Stores the lines for pickers. A form below another one with the same key stores them only when it is on top again. */
-  const syncLines = () =>
-    void (activateTopForm(key) || (activeForms.get(key) === form && writeLines(key, lines.rows)))
+  function storeLines() {
+    const isStored = activateTopForm(key)
+    if (!isStored && activeForms.get(key) === form) writeLines(key, lines.rows)
+  }
 
   function set(rows: Line[]) {
-    if (pickedLines && page.pendingLoads) {
+    const isLoadingRecord = page.pendingLoads > 0
+    if (pickedLines && isLoadingRecord) {
       if (!isMemoryKey(key)) return onPicked?.(lines.rows)
       rows = [...rows, ...pickedLines] // After a reload, the picker didn't know the other lines.
     }
     lines.rows = rows
-    syncLines()
+    storeLines()
   }
   function change(index: number, fields: Partial<Line>) {
     Object.assign(lines.rows[index]!, fields)
-    syncLines()
+    storeLines()
   }
   function remove(index: number) {
     lines.rows.splice(index, 1)
-    syncLines()
+    storeLines()
   }
 
   onShow(() => {
-    if (activateTopForm(key) || !isFromThisWindow(key)) return
-    const stored = readLines(key) as Line[]
-    if (!stored.length) return
-    onPicked?.(stored)
-    lines.rows = stored
+    const hasStoredOwnLines = activateTopForm(key)
+    if (hasStoredOwnLines || !isFromThisWindow(key)) return
+    const storedLines = readLines(key) as Line[]
+    if (!storedLines.length) return
+    onPicked?.(storedLines)
+    lines.rows = storedLines
   })
   // Another window may have overwritten the lines, and the picker that opens now reads them.
-  onHide(() => syncLines())
+  onHide(storeLines)
   onUnmounted(() => {
     openForms.get(key)!.delete(form)
     activateTopForm(key)

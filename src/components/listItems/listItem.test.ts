@@ -193,7 +193,7 @@ test.each([
 
 test("a tap on a wage row points to the desktop version, and commissions can't be tapped", async () => {
   for (const name of ['wage', 'jjwage', 'jswage']) (await renderRow(name, work)).tap!()
-  expect(toast.mock.calls).toEqual(Array.from({ length: 3 }, () => ['请到PC版查看详情', 2000]))
+  expect(toast.mock.calls).toEqual(Array.from({ length: 3 }, () => ['请到PC版查看详情']))
   expect(openPage).not.toHaveBeenCalled()
   const commission = await renderRow('commission', work)
   expect(commission.tap).toBeUndefined()

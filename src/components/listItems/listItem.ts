@@ -1,3 +1,6 @@
+import { auditStatuses } from '@/shared/approvals'
+import { debtStatuses } from '@/shared/debts'
+
 /** A record in the reply of a list. */
 export type ListRecord = Record<string, any>
 
@@ -10,10 +13,10 @@ export interface RecordState {
 
 /** By the approval status of a record. */
 const stateClasses: Record<string, StateClass> = {
-  0: 'awaiting',
-  1: 'awaiting',
-  2: 'rejected',
-  3: 'approved',
+  [auditStatuses.draft]: 'awaiting',
+  [auditStatuses.pending]: 'awaiting',
+  [auditStatuses.rejected]: 'rejected',
+  [auditStatuses.approved]: 'approved',
 }
 
 // The text comes from the service. An unknown status is not shown.
@@ -25,15 +28,20 @@ export const billState = ({ status, status_cn }: ListRecord) => createState(stat
 
 /** Returns the approval state of an advance payment or a shareholder's bill. Drafts are shown as rejected, too. */
 export const prepayState = ({ status, status_cn }: ListRecord) =>
-  createState(status_cn, status === 1 || status === 3 ? stateClasses[status] : 'rejected')
+  createState(
+    status_cn,
+    status === auditStatuses.pending || status === auditStatuses.approved ? stateClasses[status] : 'rejected',
+  )
 
 /** Returns the approval state of an expense claim, or undefined for a draft. */
 export const claimState = ({ audit_status, audit_status_cn }: ListRecord) =>
-  createState(audit_status_cn, audit_status === 0 ? undefined : stateClasses[audit_status])
+  createState(audit_status_cn, audit_status === auditStatuses.draft ? undefined : stateClasses[audit_status])
 
 /** Returns whether a receivable or payable is settled, as a state to show. */
 export const debtState = ({ status }: ListRecord) =>
-  status === 1 ? createState('待处理', 'awaiting') : createState(status === 2 ? '已处理' : '', 'approved')
+  status === debtStatuses.open
+    ? createState('待处理', 'awaiting')
+    : createState(status === debtStatuses.settled ? '已处理' : '', 'approved')
 
 /**
  * Returns the name of a bill's category, or 未分类 (none). If the parts of a payment have different categories, their names are

@@ -6,11 +6,13 @@ export interface Instalments {
   dividePeriodNum: number | string
 }
 
+/** Intervals of instalments (`dividePeriodValue`). */
+export const instalmentIntervals = { month: 1, week: 2, quarter: 3, year: 4 } as const
 export const periodUnits = [
-  { label: '月', value: 1 },
-  { label: '周', value: 2 },
-  { label: '季度', value: 3 },
-  { label: '年', value: 4 },
+  { label: '月', value: instalmentIntervals.month },
+  { label: '周', value: instalmentIntervals.week },
+  { label: '季度', value: instalmentIntervals.quarter },
+  { label: '年', value: instalmentIntervals.year },
 ]
 
 /**

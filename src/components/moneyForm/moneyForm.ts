@@ -1,3 +1,4 @@
+import { categoryStatuses } from '@/shared/categoryTypes'
 import {
   type CachedCategories,
   type CategoryItem,
@@ -9,7 +10,7 @@ import {
   toCategoryItem,
 } from '@/common/companyCache'
 import { getTodayStartDate } from '@/common/dates'
-import { onFlag } from '@/common/flags'
+import { onReloadFlag } from '@/common/flags'
 import type { SaveCheck } from '@/components/save/useSave'
 import { reactive } from 'vue'
 import { emptyPickerFields } from '../rows/recordPickers'
@@ -30,7 +31,7 @@ export const emptyCategory = {
   category_name2: '',
 }
 export const emptyCounterparty = {
-  ...emptyPickerFields('', 'payee', 'payee_project'),
+  ...emptyPickerFields('payee', 'payee_project'),
   have_payee_project: 0 as NumericValue,
 }
 
@@ -38,7 +39,7 @@ export const emptyCounterparty = {
 export const emptyMoneyForm = () => ({
   ...emptyCategory,
   ...emptyCounterparty,
-  ...emptyPickerFields('', 'paytype', 'sponsor', 'project', 'department'),
+  ...emptyPickerFields('paytype', 'sponsor', 'project', 'department'),
   date: '',
   is_need_invoice: 0 as NumericValue,
 })
@@ -48,9 +49,9 @@ export type MoneyForm = ReturnType<typeof emptyMoneyForm>
  * Returns whether the user has selected nothing in a picker of a form: the id or the name is empty.
  *
  *     isReferenceMissing(form, 'project')        // checks project_id and project_name
- *     isReferenceMissing(form, 'category', '2')  // checks category_id2 and category_name2
+ *     isReferenceMissing(form, 'category', { level: '2' })  // checks category_id2 and category_name2
  */
-export function isReferenceMissing(record: object, name: string, level = '') {
+export function isReferenceMissing(record: object, name: string, { level = '' } = {}) {
   const fields = record as Record<string, unknown>
   return !Number(fields[`${name}_id${level}`]) || !fields[`${name}_name${level}`]
 }
@@ -143,10 +144,12 @@ export function useFormDefaults({
     if (category) Object.assign(form, { parent_id: category.id, have_child: category.have_child })
   }
 
-  const fetchRows = async (type: string) => (await fetchCategories(type, { status: 1 })) ?? []
+  const fetchRows = async (type: string) =>
+    (await fetchCategories(type, { status: categoryStatuses.shown })) ?? []
   const isDefault = ({ is_default }: Record<string, any>) => Number(is_default) === 1
-  const findDefault = (rows: Record<string, any>[], current: NumericValue, matches = isDefault) =>
-    isNew && !Number(current) ? rows.findLast(matches) : undefined
+  /** Returns the default entry, if the form is new and nothing is selected yet. */
+  const findDefault = (rows: Record<string, any>[], selectedId: NumericValue, matches = isDefault) =>
+    isNew && !Number(selectedId) ? rows.findLast(matches) : undefined
 
   async function loadCategories(type: string) {
     const rows = await fetchRows(type)
@@ -160,7 +163,7 @@ export function useFormDefaults({
   }
   if (type) {
     void loadCategories(type)
-    onFlag(`sync_${type}`, () => loadCategories(type))
+    onReloadFlag(`sync_${type}`, () => loadCategories(type))
   }
   void fetchRows('paytype').then((rows) => {
     const account = findDefault(rows, form.paytype_id)

@@ -1,10 +1,11 @@
+import type { EquityType } from '@/common/recordPages'
 import { confirm } from '@/shell/messages'
 import { openPage } from '@/shell/pages'
 
 /** Category whose bills can only be entered on the shareholders' page. `selectType` is the tab to open there. */
 export interface ShareholderCategory {
   category: '股东投资' | '股东分红'
-  selectType: 0 | 1
+  selectType: EquityType
 }
 
 /**

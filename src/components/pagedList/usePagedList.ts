@@ -1,6 +1,6 @@
 import { reactive } from 'vue'
 import type { Flag } from '@/shared/flagNames'
-import { onFlag } from '@/common/flags'
+import { onReloadFlag } from '@/common/flags'
 import type { ActionName, ReplyFieldName, ReplyOf, RowOf } from '@/common/replies'
 import {
   type SuccessReply,
@@ -109,10 +109,11 @@ export function usePagedList(options: Source & ListOptions): List {
   interface Query {
     service: string
     action: string
-    rows: string
+    /** The reply's field that contains the rows. */
+    rowsField: string
     fields: Fields
-    /** The last page that has arrived. */
-    page: number
+    /** The last page that has arrived, 0 at first. */
+    lastPage: number
     /** Number of pages that are shown together, once all of them have arrived. */
     pages: number
     /** The rows of the last page as JSON. */
@@ -142,10 +143,10 @@ export function usePagedList(options: Source & ListOptions): List {
   })
 
   /** Shows the rows of a reply, whose last page is `page`. Returns false if the next page has to be loaded first. */
-  function applyReply(reply: Reply, query: Query, page: number) {
-    const { rows, pages, page: pageBefore } = query
-    query.page = page
-    const newRows = ((reply[rows] || []) as Fields[]).filter(isVisible)
+  function showRows(reply: Reply, query: Query, page: number) {
+    const { rowsField, pages, lastPage: pageBefore } = query
+    query.lastPage = page
+    const newRows = ((reply[rowsField] || []) as Fields[]).filter(isVisible)
     query.lastRows = newRows.map((row) => JSON.stringify(row))
     trackRows(listPage, newRows, reload)
     if (!pageBefore) {
@@ -157,12 +158,13 @@ export function usePagedList(options: Source & ListOptions): List {
     if (pageBefore >= pages) list.rows.push(...newRows)
     else {
       collectedRows = pageBefore ? [...collectedRows, ...newRows] : newRows
-      if (page < pages && stateAfter(page) === 'more') return false
+      const needsNextPage = page < pages && stateAfter(page) === 'more'
+      if (needsNextPage) return false
       // Rows that others have added at the top wait for a reload: they would push away what the user reads.
-      const start = query.shownIds
+      const firstShown = query.shownIds
         ? collectedRows.findIndex((row) => query.shownIds!.has((row as Fields).id))
         : 0
-      list.rows = collectedRows.slice(Math.max(0, start))
+      list.rows = collectedRows.slice(Math.max(0, firstShown))
       removedRows = undefined
     }
     query.shownIds = undefined
@@ -171,19 +173,22 @@ export function usePagedList(options: Source & ListOptions): List {
   }
   const countOf = ({ RecordCount, recordCount = RecordCount }: Reply) => Number(recordCount) || 0
   /** Whether others have added or deleted rows since the previous page, so that rows would be missing or shown twice. */
-  function hasShifted(reply: Reply, { rows, lastRows }: Query, page: number) {
-    const count = countOf(reply)
-    const [first] = reply[rows] || []
-    if (first?.id && lastRows?.includes(JSON.stringify(first))) return true // as many were added as deleted
+  function hasShifted(reply: Reply, { rowsField, lastRows }: Query, page: number) {
+    const newRows: Fields[] = reply[rowsField] || []
+    const [first] = newRows
+    const isFirstRepeated = first?.id && lastRows?.includes(JSON.stringify(first))
+    if (isFirstRepeated) return true // as many were added as deleted
     // Single rows without ids may be alike, but a whole page that repeats comes from a service that doesn't know pages.
-    if (first && !first.id && `${lastRows}` === `${reply[rows].map((row: Fields) => JSON.stringify(row))}`)
-      return true
+    const isPageRepeated =
+      first && !first.id && `${lastRows}` === `${newRows.map((row) => JSON.stringify(row))}`
+    if (isPageRepeated) return true
     // Some services count only with page 1. A count that can't be that of all rows is ignored.
+    const count = countOf(reply)
     return count !== list.count && (count > (page - 1) * size || !first)
   }
-  /** Returns how many pages a reply contains. If it has fewer rows than requested, an incomplete last page is cut off. */
-  function countPages(reply: Reply, { rows }: Query) {
-    const replyRows: unknown[] = reply[rows] || []
+  /** Removes the incomplete last page from a reply that has fewer rows than requested. Returns the number of its pages. */
+  function cutToFullPages(reply: Reply, { rowsField }: Query) {
+    const replyRows: unknown[] = reply[rowsField] || []
     if (replyRows.length < countOf(reply))
       replyRows.splice(Math.max(1, Math.floor(replyRows.length / size)) * size)
     return Math.ceil(replyRows.length / size) || 1
@@ -196,11 +201,12 @@ export function usePagedList(options: Source & ListOptions): List {
     removedRows = shownQuery = undefined
   }
 
-  /** Requests one page, or the first `pageCount` pages at once. */
-  async function request(page: number, overlay: boolean, pageCount = 1): Promise<void> {
+  /** Requests one page, or the first `pageCount` pages at once, and shows the result. */
+  async function request(page: number, { overlay = false, pageCount = 1 } = {}): Promise<void> {
     const query = currentQuery!
     list.state = 'loading'
-    let message: string | undefined
+    /** Undefined unless the service refuses. */
+    let refusalMessage: string | undefined
     const reply = await callService(
       query.service,
       query.action,
@@ -209,26 +215,37 @@ export function usePagedList(options: Source & ListOptions): List {
         ...(page > 1 && options.nextPageFields?.()),
         ...(size < Infinity && { pageSize: size * pageCount, pageIndex: page }),
       },
-      { overlay, failed: options.failed, refused: (refusal) => (message = refusal.ReturnMessage ?? '') },
+      {
+        overlay,
+        failed: options.failed,
+        refused: (refusal) => (refusalMessage = refusal.ReturnMessage ?? ''),
+      },
     )
-    if (query !== currentQuery) return
-    if (message !== undefined && pageCount > 1) return request(1, false) // the service may refuse such a large page
-    list.refusalMessage = message
-    if (reply) {
-      if (page > 1 && !query.shownIds && hasShifted(reply, query, page)) {
-        const pages = Math.max(page, query.pages)
-        const shownIds = query === shownQuery ? list.rows.map(({ id }) => id) : []
-        currentQuery = { ...query, page: 0, pages, shownIds: new Set(shownIds) }
-        return request(1, false, pages)
-      }
-      if (page === 1 && pageCount === 1 && query.cacheKey) storage.set(query.cacheKey, reply[query.rows])
-      const lastPage = pageCount > 1 ? countPages(reply, query) : page
-      if (!applyReply(reply, query, lastPage)) return request(lastPage + 1, false)
-      shownQuery = query
-      return
+    const hasNewerQuery = query !== currentQuery
+    if (hasNewerQuery) return
+    if (refusalMessage !== undefined && pageCount > 1) return request(1) // the service may refuse such a large page
+    list.refusalMessage = refusalMessage
+    if (!reply) return showFailure(query, page, refusalMessage)
+
+    // If others have added or deleted rows meanwhile, all pages are loaded again.
+    if (page > 1 && !query.shownIds && hasShifted(reply, query, page)) {
+      const pages = Math.max(page, query.pages)
+      const shownIds = query === shownQuery ? list.rows.map(({ id }) => id) : []
+      currentQuery = { ...query, lastPage: 0, pages, shownIds: new Set(shownIds) }
+      return request(1, { pageCount: pages })
     }
-    if (message !== undefined && refused.toast !== false) toast(message)
-    if (message !== undefined && refused.rows === 'clear') {
+    if (page === 1 && pageCount === 1 && query.cacheKey) storage.set(query.cacheKey, reply[query.rowsField])
+    const lastPage = pageCount > 1 ? cutToFullPages(reply, query) : page
+    const isComplete = showRows(reply, query, lastPage)
+    if (!isComplete) return request(lastPage + 1)
+    shownQuery = query
+  }
+
+  /** Shows the state after a request without a reply. `refusalMessage` is undefined if the service couldn't be reached. */
+  function showFailure(query: Query, page: number, refusalMessage?: string) {
+    const isRefused = refusalMessage !== undefined
+    if (isRefused && refused.toast !== false) toast(refusalMessage)
+    if (isRefused && refused.rows === 'clear') {
       clearRows()
       list.count = 0
       list.firstReply = undefined
@@ -236,32 +253,33 @@ export function usePagedList(options: Source & ListOptions): List {
     }
     if (removedRows) list.rows = removedRows
     removedRows = undefined
-    let state = message === undefined ? 'failed' : (refused.state ?? 'noMore')
-    if (state === 'keep') {
-      // The list continues from the rows that stay. A further page is requested again only by a tap.
-      state = !shownQuery
-        ? 'noMore'
-        : query === shownQuery || query.shownIds
-          ? 'failed'
-          : stateAfter(shownQuery.page)
-      currentQuery = shownQuery ?? currentQuery
-    } else if ((page > 1 || query.shownIds) && refused.rows !== 'clear') state = 'failed' // so that the user can retry
+
+    const isFurtherPage = page > 1 || !!query.shownIds
+    const { state: stateAfterRefusal = 'noMore' } = refused
+    let state: ListState
+    if (!isRefused) state = 'failed'
+    else if (stateAfterRefusal === 'keep') {
+      state = stateOfKeptRows(query)
+      currentQuery = shownQuery ?? currentQuery // the list continues from the rows that stay
+    } else if (isFurtherPage && refused.rows !== 'clear')
+      state = 'failed' // so that the user can retry
+    else state = stateAfterRefusal
     list.state = state === 'nodata' && list.rows.length ? 'noMore' : state
+  }
+  function stateOfKeptRows(refusedQuery: Query): ListState {
+    if (!shownQuery) return 'noMore'
+    // A further page is requested again only by a tap.
+    const isFurtherPage = refusedQuery === shownQuery || refusedQuery.shownIds
+    return isFurtherPage ? 'failed' : stateAfter(shownQuery.lastPage)
   }
 
   function load({ overlay = false, pages = 1, clearFirst = false } = {}) {
-    const [service, action, rows] = [options.service, options.action, options.rows].map(resolveOption) as [
-      string,
-      string,
-      string,
-    ]
-    const fields = { ...options.fields?.() }
     currentQuery = {
-      service,
-      action,
-      rows,
-      fields,
-      page: 0,
+      service: resolveOption(options.service),
+      action: resolveOption(options.action),
+      rowsField: resolveOption(options.rows),
+      fields: { ...options.fields?.() },
+      lastPage: 0,
       pages,
       cacheKey: resolveOption(options.cacheKey),
     }
@@ -269,24 +287,24 @@ export function usePagedList(options: Source & ListOptions): List {
       removedRows = list.rows
       list.rows = []
     }
-    return request(1, overlay)
+    return request(1, { overlay })
   }
 
   /** Loads at most 10 pages. */
   function reload() {
-    return load({ pages: Math.min(shownQuery?.page ?? 1, 10), clearFirst: options.clearFirst })
+    return load({ pages: Math.min(shownQuery?.lastPage ?? 1, 10), clearFirst: options.clearFirst })
   }
 
   async function loadMore() {
-    if (currentQuery?.page && list.state === 'more') await request(currentQuery.page + 1, false)
+    if (currentQuery?.lastPage && list.state === 'more') await request(currentQuery.lastPage + 1)
   }
 
   function retry() {
-    return request((currentQuery?.page ?? 0) + 1, false)
+    return request((currentQuery?.lastPage ?? 0) + 1)
   }
 
   if (options.immediate !== false) void load({ overlay: options.overlay !== false && !cached.length })
-  if (options.flags) onFlag(options.flags, reload, { keep: options.keepFlags })
+  if (options.flags) onReloadFlag(options.flags, reload, { keepFlags: options.keepFlags })
   if (options.reloadOnShow) {
     let isShownAgain = false
     onShow(() => {

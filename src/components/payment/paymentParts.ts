@@ -1,4 +1,4 @@
-import { numFilter } from '@/common/numbers'
+import { roundToCents } from '@/common/numbers'
 import { type PageName, openPage } from '@/shell/pages'
 import { storage } from '@/shell/storage'
 import type { NumericValue } from '../moneyForm/moneyForm'
@@ -21,10 +21,10 @@ export interface PaymentPart {
 export const usedParts = (parts: PaymentPart[]) => parts.filter(({ bill_money }) => Number(bill_money) > 0)
 /** Returns the sum of all parts, in yuan. */
 export const sumPaymentParts = (parts: PaymentPart[]) =>
-  numFilter(usedParts(parts).reduce((sum, { bill_money }) => sum + Number(bill_money), 0))
+  roundToCents(usedParts(parts).reduce((sum, { bill_money }) => sum + Number(bill_money), 0))
 /** Returns the sum of the handling charges of all parts, in yuan. */
 export const sumPartCharges = (parts: PaymentPart[]) =>
-  numFilter(usedParts(parts).reduce((sum, { charge_money }) => sum + (Number(charge_money) || 0), 0))
+  roundToCents(usedParts(parts).reduce((sum, { charge_money }) => sum + (Number(charge_money) || 0), 0))
 
 /**
  * Opens a page on which the user splits a payment over several accounts. The calling form receives the result in its field

@@ -44,7 +44,7 @@ export interface PaymentOptions<Name extends string = never> {
 
 /**
  * State of a payment form: amount, account or accounts, category, handler, date, charge and attachments. Add `checks()` to
- * the checks of the save and `...fields()` to its fields.
+ * the checks of the save and `...requestFields()` to its fields.
  */
 export function usePayment<Name extends string = never>(options: PaymentOptions<Name>) {
   const { categories, requiresSecondLevel, hasCharge, chargesByRule, maxTotal = () => 0, sharedSum } = options
@@ -96,38 +96,39 @@ export function usePayment<Name extends string = never>(options: PaymentOptions<
   })
 
   /** Switches between one account and several (1). Clears what was entered. */
-  function switchMode(several: number) {
-    payment.more_charge_switch = several
+  function switchMode(hasSeveralAccounts: number) {
+    payment.more_charge_switch = hasSeveralAccounts
     Object.assign(form, { amount: '', payTypeMoneyList: [] })
-    if (several) editParts()
+    if (hasSeveralAccounts) editParts()
   }
   function editParts() {
     const limit = sharedSum ? methods.maxAmount('amount') : maxTotal()
     // The editor treats a limit of 0 as no limit.
     if (sharedSum && !limit) return
-    openPartsEditor(form.payTypeMoneyList, 'payTypeBill', { hideType: 1, ...(limit && { max_money: limit }) })
+    openPartsEditor(form.payTypeMoneyList, 'payTypeBill', {
+      hideType: 1, // without categories
+      ...(limit && { max_money: limit }),
+    })
   }
 
   /** `isCovered`: another payment method covers the sum, so the amount may be empty. */
-  function checks(isCovered: boolean): SaveCheck[] {
-    const { amount, more_charge_switch: several } = payment
-    const paid = Number(amount) > 0
+  function checks({ isCovered }: { isCovered: boolean }): SaveCheck[] {
+    const { amount, more_charge_switch: hasSeveralAccounts } = payment
+    const isPaid = Number(amount) > 0
+    const needsSecondLevel = requiresSecondLevel && form.have_child === 1
     return [
       [amount === '' && !isCovered, '请输入金额'],
       [Number(amount) < 0, '输入金额不能小于0'],
-      [paid && !several && isReferenceMissing(form, 'paytype'), '请选择支付账户'],
-      [paid && isSponsorRequired() && isReferenceMissing(form, 'sponsor'), '请选择经手人'],
-      [
-        paid && requiresSecondLevel && form.have_child === 1 && isReferenceMissing(form, 'category', '2'),
-        '请选择二级分类',
-      ],
-      charge.check,
-      [several && !usedParts(form.payTypeMoneyList).length, '请选择收款账户'],
+      [isPaid && !hasSeveralAccounts && isReferenceMissing(form, 'paytype'), '请选择支付账户'],
+      [isPaid && isSponsorRequired() && isReferenceMissing(form, 'sponsor'), '请选择经手人'],
+      [isPaid && needsSecondLevel && isReferenceMissing(form, 'category', { level: '2' }), '请选择二级分类'],
+      charge.findError,
+      [hasSeveralAccounts && !usedParts(form.payTypeMoneyList).length, '请选择收款账户'],
       () => uploadError(payment.attached),
     ]
   }
 
-  const fields = () => ({
+  const requestFields = () => ({
     ...(categories && {
       category_id: form.category_id,
       category_name: form.category_name,
@@ -143,7 +144,7 @@ export function usePayment<Name extends string = never>(options: PaymentOptions<
     account_period: form.account_period,
     is_need_invoice: form.is_need_invoice,
     date: form.date,
-    ...charge.fields(),
+    ...charge.requestFields(),
     paytype_list: (payment.more_charge_switch ? usedParts(form.payTypeMoneyList) : []).map((part) => ({
       paytype_id: part.paytype_id,
       paytype_name: part.paytype_name,
@@ -153,5 +154,5 @@ export function usePayment<Name extends string = never>(options: PaymentOptions<
     ...joinAttachments(payment.attached),
   })
 
-  return { payment, form, charge, methods, checks, fields }
+  return { payment, form, charge, methods, checks, requestFields }
 }

@@ -1,5 +1,5 @@
 import { computed, reactive, watch } from 'vue'
-import { numFilter } from '@/common/numbers'
+import { roundToCents } from '@/common/numbers'
 import type { NumericValue } from '../moneyForm/moneyForm'
 
 /** A way to pay part of a sum, such as cash, an advance or points. */
@@ -45,19 +45,20 @@ export function usePaymentMethods<Name extends string>(
 ): PaymentMethods<Name> {
   const names = Object.keys(methods) as Name[]
   const yuanPerUnit = (name: Name) => (methods[name].yuanPerUnit ? toNumber(methods[name].yuanPerUnit()) : 1)
-  const valueInYuan = (name: Name) => numFilter(Math.max(0, toNumber(amounts[name])) * yuanPerUnit(name))
+  const valueInYuan = (name: Name) => roundToCents(Math.max(0, toNumber(amounts[name])) * yuanPerUnit(name))
   /** Part of the sum that the other methods leave, in yuan. */
   const unpaidByOthers = (name: Name) =>
     names.reduce(
       (remaining, other) =>
-        other === name ? remaining : Math.max(0, numFilter(remaining - valueInYuan(other))),
+        other === name ? remaining : Math.max(0, roundToCents(remaining - valueInYuan(other))),
       toNumber(sum()),
     )
 
   function maxAmount(name: Name): number {
+    const neededAmount = yuanPerUnit(name) > 0 ? roundToCents(unpaidByOthers(name) / yuanPerUnit(name)) : 0
     const { available } = methods[name]
-    const needed = yuanPerUnit(name) > 0 ? numFilter(unpaidByOthers(name) / yuanPerUnit(name)) : 0
-    return available ? Math.max(0, Math.min(needed, numFilter(toNumber(available())))) : needed
+    if (!available) return neededAmount
+    return Math.max(0, Math.min(neededAmount, roundToCents(toNumber(available()))))
   }
   /** Points are rounded to hundredths. So their value may exceed the open sum a little, and is limited to it. */
   const paidAmount = (name: Name) => Math.min(valueInYuan(name), unpaidByOthers(name))
@@ -67,14 +68,18 @@ export function usePaymentMethods<Name extends string>(
     maxAmount,
     paidAmount,
     remaining: computed((): number =>
-      numFilter(names.reduce((remaining, name) => remaining - paidAmount(name), toNumber(sum()))),
+      roundToCents(names.reduce((remaining, name) => remaining - paidAmount(name), toNumber(sum()))),
     ),
-    payMaximum: (name: Name) => void (amounts[name] = maxAmount(name)),
+    payMaximum: (name: Name) => {
+      amounts[name] = maxAmount(name)
+    },
   }) as PaymentMethods<Name>
   for (const name of names)
     watch(
       () => methods[name].available?.(),
-      () => toNumber(amounts[name]) > maxAmount(name) && payment.payMaximum(name),
+      () => {
+        if (toNumber(amounts[name]) > maxAmount(name)) payment.payMaximum(name)
+      },
     )
   return payment
 }

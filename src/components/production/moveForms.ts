@@ -1,5 +1,6 @@
 import type { Flag } from '@/shared/flagNames'
-import { numFilterEight, numFilterSix, formatQuantity } from '@/common/numbers'
+import { moveDirections, workshopTypes } from '@/shared/production'
+import { roundTo8Digits, roundTo6Digits, formatQuantity } from '@/common/numbers'
 import type { LineTexts } from '../documents/lineTexts'
 
 // Configurations of `<MoveForm>`, the form for goods that are moved, used or inspected in a task.
@@ -68,7 +69,7 @@ export interface MoveFormConfig {
 }
 
 const sumBy = (entered: EnteredValues[], value: (line: EnteredValues) => number) =>
-  numFilterEight(entered.reduce((sum, line) => sum + value(line), 0))
+  roundTo8Digits(entered.reduce((sum, line) => sum + value(line), 0))
 /** Adds up one input of all lines, such as `inbound_quantity`. */
 export const totalQuantity = (entered: EnteredValues[], field: string) =>
   sumBy(entered, (line) => Number(line[field]) || 0)
@@ -80,7 +81,7 @@ const productTexts = ({ product_img, spec, unit }: MovedLine) => ({
 
 /** Quantity of a material that still has to be issued to the task. */
 const quantityToIssue = ({ quantity, received_quantity: received, returned_quantity: returned }: MovedLine) =>
-  numFilterSix(Number(quantity) - Number(received) + Number(returned))
+  roundTo6Digits(Number(quantity) - Number(received) + Number(returned))
 /** Returns a message if the warehouse doesn't have enough of a material. `max` can also be lower for other reasons. */
 const shortageNotes = (toIssue: unknown, max: unknown, stock: unknown) =>
   Number(toIssue) > Math.max(Number(max), Number(stock) || 0) ? ['库存不足,请先采购或入库'] : undefined
@@ -98,19 +99,23 @@ export const materialFigures = (line: MovedLine, plannedLabel: string): LineText
 
 /**
  * Returns the configuration of `<MoveForm>` for the material of a production task.
- * - `task_type`: 1 own workshop, 2 outsourced.
- * - `op_type`: 1 takes material out of the warehouse, 2 returns material to the warehouse.
+ * - `task_type`: a code from `workshopTypes`.
+ * - `op_type`: `forward` takes material out of the warehouse, `back` returns it.
  */
 export function materialMoveForm(task_type: number, op_type: number): MoveFormConfig {
-  const verb = op_type === 1 ? '领' : '退'
-  const title = `${task_type === 1 ? '生产' : '委外'}${verb}料`
+  const isIssue = op_type === moveDirections.forward
+  const verb = isIssue ? '领' : '退'
+  const title = `${task_type === workshopTypes.own ? '生产' : '委外'}${verb}料`
   return {
     title,
     load: { action: 'get_task_material_list', rows: 'MaterialList' },
     save: {
       action: 'task_material_picking',
       lines: 'material_data',
-      flags: ['sync_task_material_manage', task_type === 1 ? 'sync_task_detail' : 'sync_out_task_detail'],
+      flags: [
+        'sync_task_material_manage',
+        task_type === workshopTypes.own ? 'sync_task_detail' : 'sync_out_task_detail',
+      ],
     },
     fields: { task_type, op_type },
     warehouseLabel: `${verb}料仓库`,
@@ -125,8 +130,7 @@ export function materialMoveForm(task_type: number, op_type: number): MoveFormCo
         [line.received_quantity, '已领料数'],
         [line.max_picking, `最大可${verb}`],
       ],
-      notes:
-        op_type === 1 ? shortageNotes(quantityToIssue(line), line.max_picking, line.stock_count) : undefined,
+      notes: isIssue ? shortageNotes(quantityToIssue(line), line.max_picking, line.stock_count) : undefined,
     }),
     inputs: [
       {
@@ -151,7 +155,7 @@ export const materialUseForm: MoveFormConfig = {
     lines: 'material_data',
     flags: ['sync_task_material_manage', 'sync_task_detail'],
   },
-  loadFields: { task_type: 1 },
+  loadFields: { task_type: workshopTypes.own },
   texts: (line) => ({
     ...productTexts(line),
     figures: [
@@ -201,11 +205,14 @@ export const outsourcedInspectionForm: MoveFormConfig = {
 
 /**
  * Returns the configuration of `<MoveForm>` for the products of an outsourced task.
- * - `op_type`: 1 puts products from the supplier into stock, 2 returns products to the supplier.
+ * - `op_type`: `forward` puts products from the supplier into stock, `back` returns products to the supplier.
  */
 export function outsourcedMoveForm(op_type: number): MoveFormConfig {
-  const verb = op_type === 1 ? '入库' : '退库'
-  const total = `本次${verb}数总量`
+  const isReceipt = op_type === moveDirections.forward
+  const verb = isReceipt ? '入库' : '退库'
+  const totalLabel = `本次${verb}数总量`
+  const lineAmount = ({ inbound_quantity: quantity, unit_price }: EnteredValues) =>
+    (Number(quantity) || 0) * (Number(unit_price) || 0)
   return {
     title: `产品${verb}`,
     load: { action: 'get_outsourcing_product_list', rows: 'ProductList' },
@@ -217,18 +224,18 @@ export function outsourcedMoveForm(op_type: number): MoveFormConfig {
       figures: [
         [line.quantity, '计划入库数'],
         [line.stock_in_quantity, '已入库数'],
-        [line.max_inbound, op_type === 1 ? '待入库数' : '可退库数'],
+        [line.max_inbound, isReceipt ? '待入库数' : '可退库数'],
       ],
-      notes: op_type === 1 && !Number(line.max_inbound) ? ['没有待入库的合格品,请先验收'] : undefined,
+      notes: isReceipt && !Number(line.max_inbound) ? ['没有待入库的合格品,请先验收'] : undefined,
     }),
     inputs: [
       { name: 'unit_price', label: `${verb}价格`, initialField: 'unit_price', isPrice: true },
       { name: 'inbound_quantity', label: `${verb}数`, initialField: 'max_inbound' },
     ],
-    emptyError: `${total}不能为0`,
+    emptyError: `${totalLabel}不能为0`,
     totals: (entered) => [
-      `${total}: ${formatQuantity(totalQuantity(entered, 'inbound_quantity'))}`,
-      `本次${verb}总金额: ${sumBy(entered, (line) => (Number(line.inbound_quantity) || 0) * (Number(line.unit_price) || 0))}`,
+      `${totalLabel}: ${formatQuantity(totalQuantity(entered, 'inbound_quantity'))}`,
+      `本次${verb}总金额: ${sumBy(entered, lineAmount)}`,
     ],
   }
 }

@@ -1,8 +1,10 @@
+import { comeTypeCodes } from '@/shared/comeTypes'
 import { isSameValue } from '@/common/numbers'
 import { openRecord } from '@/common/recordPages'
 import type { LineTexts } from '../documents/lineTexts'
 import { plannedLineTexts } from '../documents/lineTexts'
 import { type PlannedLine } from '../lines/plannedLines'
+import { evenIfEmpty } from '../record/recordView'
 import { type ReviewedTaskConfig, taskStates } from './taskConfig'
 
 /** Texts for a product in a plan that awaits approval. */
@@ -47,7 +49,7 @@ export const outTask: ReviewedTaskConfig = {
     goodsLists: [
       {
         name: 'product',
-        comeType: 21,
+        comeType: comeTypeCodes.outsourcedProduct,
         tab: '委外产品',
         title: '委外产品列表',
         addLabel: '添加委外产品',
@@ -99,11 +101,10 @@ export const outTask: ReviewedTaskConfig = {
         ['inbound_step', '入库'],
         ['pay_step', '付款'],
       ],
-      finalStage(code) {
-        if (isSameValue(code, taskStates.void)) return { name: '作废', look: 'void' }
-        return isSameValue(code, 0) || isSameValue(code, 1)
-          ? { name: '完成', look: isSameValue(code, 1) ? 'done' : 'waits' }
-          : undefined
+      finalStage(progress) {
+        if (isSameValue(progress, taskStates.void)) return { name: '作废', look: 'void' }
+        if (isSameValue(progress, 0)) return { name: '完成', look: 'waits' }
+        return isSameValue(progress, 1) ? { name: '完成', look: 'done' } : undefined
       },
     },
     infoRows: (task) => [
@@ -115,8 +116,8 @@ export const outTask: ReviewedTaskConfig = {
       ['备注', task.remark || '暂无备注'],
     ],
     progressRows: (task) => [
-      ['计划数', task.quantity, true],
-      ['已入库数', task.stock_in_quantity, true],
+      ['计划数', task.quantity, evenIfEmpty],
+      ['已入库数', task.stock_in_quantity, evenIfEmpty],
       ['实际完工日期', task.completion_date || '未完工'],
       ['总费用', task.total_amount, task.total_amount !== ''],
     ],

@@ -1,5 +1,6 @@
+import { chargingTypes } from '@/shared/wages'
 import { isSameValue } from '@/common/numbers'
-import type { Section } from '../record/recordView'
+import { evenIfEmpty, type Section } from '../record/recordView'
 import type { SaveCheck } from '../save/useSave'
 
 /** An employee who can carry out a procedure. */
@@ -22,10 +23,11 @@ export interface Procedure {
 }
 
 export const chargingTypeOptions = [
-  { value: 1, label: '计件' },
-  { value: 2, label: '计时' },
+  { value: chargingTypes.piece, label: '计件' },
+  { value: chargingTypes.time, label: '计时' },
 ]
-export const isPiecework = ({ charging_type }: { charging_type?: unknown }) => isSameValue(charging_type, 1)
+export const isPiecework = ({ charging_type }: { charging_type?: unknown }) =>
+  isSameValue(charging_type, chargingTypes.piece)
 export const chargingTypeName = (procedure: { charging_type?: unknown }) =>
   isPiecework(procedure) ? '计件' : '计时'
 
@@ -33,7 +35,7 @@ export const chargingTypeName = (procedure: { charging_type?: unknown }) =>
 export const emptyProcedureForm = (): Procedure => ({
   process_name: '',
   execution_order: '',
-  charging_type: 1,
+  charging_type: chargingTypes.piece,
   wage: '',
   time_consuming: '',
   is_required_acceptance: 0,
@@ -86,6 +88,7 @@ export function toProcedureLine(
     ...line,
     id,
     process_id,
+    // These two are sent, but not stored.
     amount: 0,
     planned_completion_date: '',
     employee_list_cn: summarizeEmployees(line.employee_list),
@@ -101,10 +104,10 @@ export const procedureSection = (procedure: Procedure & { charging_type_cn?: str
   title: '基本信息',
   rows: [
     ['工序名称', procedure.process_name],
-    ['执行顺序', procedure.execution_order, true],
+    ['执行顺序', procedure.execution_order, evenIfEmpty],
     ['计费方式', procedure.charging_type_cn || chargingTypeName(procedure)],
-    ['工价', procedure.wage, true],
-    ['参考工时', procedure.time_consuming, true],
+    ['工价', procedure.wage, evenIfEmpty],
+    ['参考工时', procedure.time_consuming, evenIfEmpty],
     ['是否需要验收', isSameValue(procedure.is_required_acceptance, 1) ? '是' : '否'],
     ['备注', procedure.remark || '暂无备注'],
   ],

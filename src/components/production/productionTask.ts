@@ -1,6 +1,8 @@
+import { comeTypeCodes } from '@/shared/comeTypes'
 import { isSameValue, formatQuantity } from '@/common/numbers'
 import { openRecord } from '@/common/recordPages'
 import { plannedLineTexts } from '../documents/lineTexts'
+import { evenIfEmpty } from '../record/recordView'
 import { type ReviewedTaskConfig, taskStates } from './taskConfig'
 
 /** Texts for the states of a plan, by code. */
@@ -40,7 +42,7 @@ export const productionTask: ReviewedTaskConfig = {
     goodsLists: [
       {
         name: 'material',
-        comeType: 20,
+        comeType: comeTypeCodes.bomMaterial,
         tab: '所需物料',
         title: (count) => `所需物料共${count}种`,
         addLabel: '添加物料',
@@ -92,17 +94,15 @@ export const productionTask: ReviewedTaskConfig = {
         ['acceptance_step', '验收'],
         ['inbound_step', '入库'],
       ],
-      finalStage: (code) =>
-        isSameValue(code, 0)
-          ? { name: '完工', look: 'waits' }
-          : isSameValue(code, taskStates.void)
-            ? { name: '作废', look: 'void' }
-            : { name: '完工', look: 'done' },
+      finalStage(progress) {
+        if (isSameValue(progress, taskStates.void)) return { name: '作废', look: 'void' }
+        return { name: '完工', look: isSameValue(progress, 0) ? 'waits' : 'done' }
+      },
     },
     showsProduct: true,
     infoRows: (task) => [
       ['任务编号', task.task_no],
-      ['计划数量', task.quantity, true],
+      ['计划数量', task.quantity, evenIfEmpty],
       ['计划完工日期', task.planned_completion_date],
       ['项目', task.project_name],
       ['部门', task.department_name],
@@ -110,8 +110,8 @@ export const productionTask: ReviewedTaskConfig = {
       ['备注', task.remark || '暂无备注'],
     ],
     progressRows: (task) => [
-      ['已入库数量', task.stock_in_quantity, true],
-      ['验收合格', task.qualified_quantity, true],
+      ['已入库数量', task.stock_in_quantity, evenIfEmpty],
+      ['验收合格', task.qualified_quantity, evenIfEmpty],
       ['实际完工日期', task.completion_date || '未完工'],
       ['合计成本', task.amout, task.amout !== ''],
     ],

@@ -1,6 +1,8 @@
+import { comeTypeCodes } from '@/shared/comeTypes'
 import { openRecord } from '@/common/recordPages'
 import { openPage } from '@/shell/pages'
 import { plannedLineTexts } from '../documents/lineTexts'
+import { evenIfEmpty } from '../record/recordView'
 import { hasEnded, taskStates, type TaskConfig } from './taskConfig'
 
 /** Tasks without procedures, approval and inspection: materials go out, products come in. */
@@ -34,7 +36,7 @@ export const quickTask: TaskConfig = {
     goodsLists: [
       {
         name: 'product',
-        comeType: 22,
+        comeType: comeTypeCodes.quickTaskProduct,
         tab: '生产成品',
         title: (count) => `生产产品共${count}种`,
         addLabel: '添加成品',
@@ -42,7 +44,7 @@ export const quickTask: TaskConfig = {
       },
       {
         name: 'material',
-        comeType: 23,
+        comeType: comeTypeCodes.quickTaskMaterial,
         tab: '生产物料',
         title: (count) => `所需物料共${count}种`,
         addLabel: '添加物料',
@@ -78,10 +80,10 @@ export const quickTask: TaskConfig = {
       ['备注', task.remark || '暂无备注'],
     ],
     progressRows: (task) => [
-      ['生产数量', task.quantity, true],
-      ['已入库数量', task.stock_in_quantity, true],
-      ['原材料数量', task.material_quantity, true],
-      ['已出库数量', task.stock_out_quantity, true],
+      ['生产数量', task.quantity, evenIfEmpty],
+      ['已入库数量', task.stock_in_quantity, evenIfEmpty],
+      ['原材料数量', task.material_quantity, evenIfEmpty],
+      ['已出库数量', task.stock_out_quantity, evenIfEmpty],
       ['生产状态', task.status_cn],
     ],
     links: (task) => [
@@ -93,12 +95,13 @@ export const quickTask: TaskConfig = {
     ],
     extraActions({ id: task_id, action_list: allowed, status, quantity, stock_in_quantity }) {
       if (hasEnded(status)) return undefined
+      const isIncomplete = Number(quantity) > Number(stock_in_quantity)
       return {
         first: [
           {
             label: '入库',
             when: allowed.task_inbound,
-            tone: Number(quantity) > Number(stock_in_quantity) ? 'primary' : undefined,
+            tone: isIncomplete ? 'primary' : undefined,
             run: () => openPage('mrpFastTaskProductInbound', { task_id }),
           },
           {

@@ -1,5 +1,7 @@
 import type { Flag } from '@/shared/flagNames'
 import { taskStates } from '@/shared/taskStates'
+import { productionPickers } from '@/shared/comeTypes'
+import { stageProgress } from '@/shared/production'
 import { isSameValue } from '@/common/numbers'
 import type { PageName } from '@/shell/pages'
 import type { LineTexts } from '../documents/lineTexts'
@@ -44,7 +46,7 @@ export interface PlannedGoodsList {
   /** `material` is loaded from `material_list` and sent as `material_data`. */
   name: 'material' | 'product'
   /** Opens the goods picker with the settings for this list, see `comeTypes.ts`. */
-  comeType: 20 | 21 | 22 | 23
+  comeType: keyof typeof productionPickers
   tab: string
   /** Heading above the lines. */
   title: string | ((count: number) => string)
@@ -105,7 +107,11 @@ export interface TaskConfig {
     cancelAction: 'task_cancel' | 'outsourcing_cancel' | 'rapid_task_cancel'
     deleteAction: 'task_delete' | 'outsourcing_delete' | 'rapid_task_delete'
     flags: Flag[]
-    stages?: { steps: [code: string, name: string][]; finalStage: (code: unknown) => Stage | undefined }
+    /**
+     * Progress of the task. `steps` are shown by `toStage`. `finalStage` gets 0 for a task that isn't completed, and
+     * `taskStates.void` for a void one.
+     */
+    stages?: { steps: [code: string, name: string][]; finalStage: (progress: unknown) => Stage | undefined }
     /** Shows the product, for tasks that make only one. */
     showsProduct?: boolean
     infoRows: (task: Task) => DetailRow[]
@@ -149,11 +155,11 @@ export interface Stage {
 }
 
 /**
- * Returns how the page of a task shows one of its stages. `progress` 0: not started; 1: in progress; 2: done. Returns
- * undefined for any other `progress`.
+ * Returns how the page of a task shows one of its stages. `progress` is a code from `stageProgress`. Returns
+ * undefined for any other value.
  */
 export function toStage(progress: unknown, name: string): Stage | undefined {
-  if (isSameValue(progress, 0)) return { name, look: 'waits' }
-  if (isSameValue(progress, 1)) return { name: `${name}中`, look: 'runs' }
-  return isSameValue(progress, 2) ? { name, look: 'done' } : undefined
+  if (isSameValue(progress, stageProgress.notStarted)) return { name, look: 'waits' }
+  if (isSameValue(progress, stageProgress.started)) return { name: `${name}中`, look: 'runs' }
+  return isSameValue(progress, stageProgress.done) ? { name, look: 'done' } : undefined
 }

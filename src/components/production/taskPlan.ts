@@ -19,7 +19,7 @@ export const emptyPlanForm = () => ({
   product_name: '',
   unit: '',
   quantity: '' as number | string,
-  ...emptyPickerFields('', 'payee', 'project', 'department'),
+  ...emptyPickerFields('payee', 'project', 'department'),
   planned_completion_date: '',
   date: '',
   is_in_order: 0 as number | string,
@@ -63,6 +63,7 @@ export const planSaveChecks = (
   labels: PlanRowLabels,
   openProcedures: () => void,
 ): Record<PlanCheckName, SaveCheck> => ({
+  // Only outsourced tasks have the row `payee`, their supplier.
   task_name: [!form.task_name, labels.payee ? '请输入委外任务名称' : '请输入生产任务名称'],
   product_id: [isReferenceMissing(form, 'product'), '请选择加工产品'],
   quantity: [!Number(form.quantity), '请输入生产数量'],

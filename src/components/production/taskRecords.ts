@@ -1,5 +1,6 @@
 import { formatPrice, formatQuantity } from '@/common/numbers'
 import type { Flag } from '@/shared/flagNames'
+import { moveDirections, inspectionTypes, workshopTypes } from '@/shared/production'
 import { openPage } from '@/shell/pages'
 import type { DetailRow } from '../record/recordView'
 
@@ -69,12 +70,12 @@ export interface RecordDetailConfig {
   flags: Flag[]
 }
 
-const directionName = (op_type: unknown) => (Number(op_type) === 1 ? '领' : '退')
+const directionName = (op_type: unknown) => (Number(op_type) === moveDirections.forward ? '领' : '退')
 
 /**
  * Returns the configuration of the page that lists the movements of a task's material.
- * - `task_type`: 1 own workshop, 2 outsourced.
- * - `op_type`: 1 material issued to the task, 2 material returned to the warehouse.
+ * - `task_type`: a code from `workshopTypes`.
+ * - `op_type`: `forward` for material issued to the task, `back` for material returned to the warehouse.
  */
 export function materialMoveList(task_type: number, op_type: number): RecordListConfig {
   const verb = directionName(op_type)
@@ -88,7 +89,10 @@ export function materialMoveList(task_type: number, op_type: number): RecordList
       title: `${verb}料时间：${row.add_time}`,
       badge: '查看',
       lines: [
-        [`${op_type === 1 ? '出' : '入'}货仓库 : ${row.warehouse_name}`, `${verb}料人: ${row.employee_name}`],
+        [
+          `${op_type === moveDirections.forward ? '出' : '入'}货仓库 : ${row.warehouse_name}`,
+          `${verb}料人: ${row.employee_name}`,
+        ],
       ],
       remark: row.remark,
     }),
@@ -98,8 +102,8 @@ export function materialMoveList(task_type: number, op_type: number): RecordList
 }
 /**
  * Returns the configuration of the detail page for one movement of a task's material.
- * - `task_type`: 1 own workshop, 2 outsourced.
- * - `op_type`: 1 material issued to the task, 2 material returned to the warehouse.
+ * - `task_type`: a code from `workshopTypes`.
+ * - `op_type`: `forward` for material issued to the task, `back` for material returned to the warehouse.
  */
 export function materialMoveDetail(task_type: number, op_type: number): RecordDetailConfig {
   const verb = directionName(op_type)
@@ -118,7 +122,7 @@ export function materialMoveDetail(task_type: number, op_type: number): RecordDe
     flags: [
       'sync_task_material_manage',
       'sync_task_material_receive_record',
-      task_type === 1 ? 'sync_task_detail' : 'sync_out_task_detail',
+      task_type === workshopTypes.own ? 'sync_task_detail' : 'sync_out_task_detail',
     ],
   }
 }
@@ -155,12 +159,13 @@ export const materialUseDetail: RecordDetailConfig = {
 
 /**
  * Returns the configuration of the page that lists the stock movements of a task's products.
- * - `op_type`: 1 products put into stock, 2 products taken out again.
+ * - `op_type`: `forward` for products put into stock, `back` for products taken out again.
  */
 export function productMoveList(op_type: number): RecordListConfig {
-  const verb = op_type === 1 ? '入库' : '退库'
+  const isReceipt = op_type === moveDirections.forward
+  const verb = isReceipt ? '入库' : '退库'
   return {
-    title: op_type === 1 ? '入库记录' : '成品退库记录',
+    title: isReceipt ? '入库记录' : '成品退库记录',
     action: 'get_task_inbound_list',
     rows: 'InboundList',
     fields: { op_type },
@@ -216,7 +221,7 @@ export const inspectionList: RecordListConfig = {
   open: ({ id: acceptance_id }) => openPage('mrpTaskCheckDetail', { acceptance_id }),
 }
 export const inspectionTypeName = ({ acceptance_type }: Row) =>
-  Number(acceptance_type) === 2 ? '工序' : '成品'
+  Number(acceptance_type) === inspectionTypes.procedure ? '工序' : '成品'
 
 /** Returns the configuration of the page that lists the work reports for one procedure (`task_process_id`) of a task. */
 export const workReportList = (task_id: string, task_process_id: string): RecordListConfig => ({
@@ -265,10 +270,10 @@ export const outsourcedInspectionList: RecordListConfig = {
 
 /**
  * Returns the configuration of the page that lists the stock movements of products in outsourced tasks.
- * - `op_type`: 1 products from the supplier put into stock, 2 products returned to the supplier.
+ * - `op_type`: `forward` for products from the supplier put into stock, `back` for products returned to the supplier.
  */
 export function outsourcedMoveList(op_type: number): RecordListConfig {
-  const verb = op_type === 1 ? '入库' : '退库'
+  const verb = op_type === moveDirections.forward ? '入库' : '退库'
   return {
     title: `${verb}记录`,
     action: 'get_outsourcing_inbound_list',
@@ -286,10 +291,10 @@ export function outsourcedMoveList(op_type: number): RecordListConfig {
 }
 /**
  * Returns the configuration of the detail page for one stock movement of products in an outsourced task.
- * - `op_type`: 1 products from the supplier put into stock, 2 products returned to the supplier.
+ * - `op_type`: `forward` for products from the supplier put into stock, `back` for products returned to the supplier.
  */
 export function outsourcedMoveDetail(op_type: number): RecordDetailConfig {
-  const verb = op_type === 1 ? '入库' : '退库'
+  const verb = op_type === moveDirections.forward ? '入库' : '退库'
   return {
     title: `${verb}记录详情`,
     action: 'get_outsourcing_inbound_detail',

@@ -1,5 +1,5 @@
 import { computed, reactive, ref } from 'vue'
-import { numFilterSix } from '@/common/numbers'
+import { roundTo6Digits } from '@/common/numbers'
 import { callService } from '@/common/serviceClient'
 import { ProductionServiceUrl } from '@/shared/services'
 import { waitWithOverlay } from '@/shell/messages'
@@ -42,6 +42,7 @@ export function useBomLines(form: PlanForm, lines: Pick<PlanLines, Part>) {
     bom_product_id: form.product_id,
     unit: form.unit,
   })
+  /** Each loads a list, and returns a function that puts it into the plan, or undefined if the request has failed. */
   const loaders: Record<Part, () => Promise<(() => void) | undefined>> = {
     async material() {
       const reply = await waitWithOverlay(
@@ -52,7 +53,7 @@ export function useBomLines(form: PlanForm, lines: Pick<PlanLines, Part>) {
       const rows = reply.MaterialList.map((material: any) => ({
         ...toPlannedLine(
           material,
-          quantity === 1 ? material.quantity : numFilterSix(material.quantity * quantity),
+          quantity === 1 ? material.quantity : roundTo6Digits(material.quantity * quantity),
         ),
         remark: material.remark,
       }))
@@ -79,7 +80,8 @@ export function useBomLines(form: PlanForm, lines: Pick<PlanLines, Part>) {
     await Promise.all(
       missingParts.value.map(async (part) => {
         const fillIn = await loaders[part]()
-        if (!fillIn || loadedKey !== requestedKey || !missingParts.value.includes(part)) return
+        const isStillNeeded = loadedKey === requestedKey && missingParts.value.includes(part)
+        if (!fillIn || !isStillNeeded) return
         fillIn()
         missingParts.value = missingParts.value.filter((other) => other !== part)
       }),

@@ -1,3 +1,4 @@
+import type { ContractType } from '@/shared/documents'
 import { formatQuantity } from '@/common/numbers'
 import { contractKinds, openRecord } from '@/common/recordPages'
 import type { LinkedRecord } from './linkedRecords.vue'
@@ -10,11 +11,11 @@ const toLinkedRecord = (
   document: Row,
   totalLabel: string,
   open: () => unknown,
-  numberLines: string[][] = [],
+  additionalLines: string[][] = [],
 ): LinkedRecord => ({
   lines: [
     [`来往单位: ${document.payee_name}`],
-    ...numberLines,
+    ...additionalLines,
     [`数量: ${formatQuantity(document.quantity)}`, `日期: ${document.date}`],
     [`${totalLabel}: ${document.total_amount}元`, `余额: ${document.amount_balance}元`],
     [`详细事项: ${document.remark}`],
@@ -32,15 +33,15 @@ export const toLinkedPurchase = (document: Row) =>
     openRecord('purchase', document.id, { op_type: document.op_type }),
   )
 
-/** Opens the detail page of a contract. `defaultType` applies if `contract_type` is missing: 1 customer, 2 supplier. */
-export const openContract = ({ id, contract_type }: Row, defaultType: 1 | 2) =>
+/** Opens the detail page of a contract. `defaultType` applies if `contract_type` is missing. */
+export const openContract = ({ id, contract_type }: Row, defaultType: ContractType) =>
   openRecord(contractKinds[contract_type as 1 | 2] ?? contractKinds[defaultType], id)
 
 /**
  * Returns a function that converts a contract to an entry of `<LinkedRecords>`. `defaultType` is used for contracts without
  * `contract_type`: 1 with a customer, 2 with a supplier.
  */
-export const toLinkedContract = (defaultType: 1 | 2) => (document: Row) =>
+export const toLinkedContract = (defaultType: ContractType) => (document: Row) =>
   toLinkedRecord(document, '总金额', () => openContract(document, defaultType), [
     [`合同编号: ${document.contract_no}`],
   ])

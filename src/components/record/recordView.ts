@@ -4,6 +4,8 @@ import type { LinkedRecord } from './linkedRecords.vue'
 
 /** A row of a detail page. It shows if `when` is truthy; without `when`, if the value is. */
 export type DetailRow = [label: string, value: unknown, when?: unknown]
+/** Third part of a row that shows even without a value: `['单位', info.unit, evenIfEmpty]`. */
+export const evenIfEmpty = true
 
 /** A row of a detail page that runs something when it is tapped. */
 export interface TappableRow {

@@ -21,8 +21,8 @@ function track(page: Page, id: unknown, record: TrackedRecord) {
 }
 
 /**
- * Remembers the revision of a record that `page` has loaded, for `callWithRevisions`. `useRecord` already does this for the
- * record that it loads.
+ * Remembers the revision of a record that `page` has loaded, for `callWithConflictCheck`. `useRecord` already does this for
+ * the record that it loads.
  * - `requestFields`: the fields of the request that has loaded the record. The first id in them is taken as the record's id.
  *   If that id belongs to another record, pass {}: then `record.id` is used.
  * - `record`: the loaded record, or an array of records.
@@ -36,7 +36,7 @@ export function trackRecord(page: Page, requestFields: Fields, record: Record<st
 }
 
 /**
- * Remembers the revisions of the rows in a list, for `callWithRevisions`.
+ * Remembers the revisions of the rows in a list, for `callWithConflictCheck`.
  * - `reload`: loads the list again. It's called after a conflict: another user has changed a row, and this user agrees to
  *   reload.
  * - Without `reload`, the whole page is reloaded instead.
@@ -48,7 +48,7 @@ export function trackRows(page: Page, rows: Record<string, any>[], reload?: () =
 }
 
 /**
- * Remembers the revision of a record that the page below `page` has loaded, for `callWithRevisions`. Pass the `id` and
+ * Remembers the revision of a record that the page below `page` has loaded, for `callWithConflictCheck`. Pass the `id` and
  * `revision` from the query of `page`.
  */
 export function trackRecordFromBelow(page: Page, id: unknown, revision: unknown) {
@@ -64,36 +64,42 @@ export function trackRecordFromBelow(page: Page, id: unknown, revision: unknown)
  * Calls a service action that changes data, like `callService`. The service refuses if another user has changed a record
  * since `page` has loaded it. The user is then asked whether to reload. Returns null after a refusal or a failed request.
  */
-export async function callWithRevisions(
+export async function callWithConflictCheck(
   page: Page,
   address: string,
   action: string,
   fields: Fields,
   options: CallOptions,
 ): Promise<Reply | null> {
-  const known = recordsByPage.get(page) ?? new Map<string, TrackedRecord>()
+  const trackedRecords = recordsByPage.get(page) ?? new Map<string, TrackedRecord>()
+  // The request may concern each record whose id occurs in its fields.
   const numbersInRequest = new Set(JSON.stringify(fields).match(/\d+/g))
-  const sent = [...known].filter(([id, { isMain }]) => isMain || numbersInRequest.has(id))
-  if (!sent.length) return callService(address, action, fields, options)
+  const checkedRecords = [...trackedRecords].filter(([id, { isMain }]) => isMain || numbersInRequest.has(id))
+  if (!checkedRecords.length) return callService(address, action, fields, options)
+
   const { refused = 'toast' } = options
+  const seenRevisions = checkedRecords.map(([id, { revision }]) => `${id}:${revision}`).join()
   const reply = await callService(
     address,
     action,
-    { ...fields, seen: sent.map(([id, { revision }]) => `${id}:${revision}`).join() },
+    { ...fields, seen: seenRevisions },
     {
       ...options,
       refused(refusal) {
-        if (refusal.changed) void offerReload(page, refusal, known.get(String(refusal.changed)))
+        const { changed: changedId } = refusal
+        if (changedId) void offerReload(page, refusal, trackedRecords.get(String(changedId)))
         else if (typeof refused === 'function') refused(refusal)
         else if (refused === 'toast') toast(refusal.ReturnMessage)
       },
     },
   )
+
   // The reply contains the new revisions of what the page has changed.
-  if (reply) for (const [id] of sent) known.delete(id)
+  if (reply) for (const [id] of checkedRecords) trackedRecords.delete(id)
+  const mainIds = checkedRecords.filter(([, { isMain }]) => isMain).map(([id]) => id)
   for (const pair of String(reply?.seen ?? '').split(',')) {
-    const [id, revision] = pair.split(':')
-    track(page, id, { revision, isMain: sent.some(([sentId, { isMain }]) => isMain && sentId === id) })
+    const [id = '', revision] = pair.split(':')
+    track(page, id, { revision, isMain: mainIds.includes(id) })
   }
   return reply
 }

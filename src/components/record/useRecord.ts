@@ -1,6 +1,6 @@
 import { reactive, shallowRef } from 'vue'
 import type { Flag } from '@/shared/flagNames'
-import { onFlag } from '@/common/flags'
+import { onReloadFlag } from '@/common/flags'
 import type { ActionName, ReplyFieldName, ReplyFieldOf, ReplyOf } from '@/common/replies'
 import { type SuccessReply, type Fields, type Reply, callService } from '@/common/serviceClient'
 import { toast } from '@/shell/messages'
@@ -98,8 +98,8 @@ export function useRecord(options: RecordOptions): LoadedRecord {
     })
     if (currentRequest !== lastRequest) return
     const loadedInfo = options.info ? newReply?.[options.info] : newReply
-    const refusesDeleted =
-      options.exists !== undefined && !options.allowsDeleted && page.query.reenter !== '1'
+    const isForm = options.exists !== undefined
+    const refusesDeleted = isForm && !options.allowsDeleted && page.query.reenter !== '1'
     if (loadedInfo && refusesDeleted && loadedInfo.is_recyclebin === 1) errorMessage = '该数据已被删除'
     else if (loadedInfo) {
       info.value = loadedInfo
@@ -110,14 +110,14 @@ export function useRecord(options: RecordOptions): LoadedRecord {
       return applyResults()
     }
     errorMessage ||= '记录不存在或已删除'
-    if (info.value) return toast(errorMessage)
+    if (info.value) return toast(errorMessage) // the old record stays
     record.errorMessage = errorMessage
     record.state = 'failed'
   }
 
   if (exists) {
     void load()
-    if (options.flags) onFlag(options.flags, load, { keep: options.keepFlags })
+    if (options.flags) onReloadFlag(options.flags, load, { keepFlags: options.keepFlags })
     if (options.reloadOnShow) {
       let hasShown = false
       onShow(() => {

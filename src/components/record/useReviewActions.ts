@@ -1,4 +1,5 @@
-import { raiseFlags } from '@/common/flags'
+import { auditDecisions, type AuditDecision } from '@/shared/approvals'
+import { raiseReloadFlags } from '@/common/flags'
 import type { Fields } from '@/common/serviceClient'
 import { type SaveOptions, useSave } from '../save/useSave'
 import type { Action } from './actionBar.vue'
@@ -24,9 +25,9 @@ interface ReviewedRecord {
  *
  *     const review = useReviewActions(loan, { service, fields: () => ({ loanId }), successMessage: '提交成功' })
  *     const actions = computed(() => [
- *       ...review.decisions(['审核操作', '驳回操作'], { action: 'AuditLoan', flags: ['loan_sync'] }),
+ *       ...review.decisionButtons(['审核操作', '驳回操作'], { action: 'AuditLoan', flags: ['loan_sync'] }),
  *       { label: '编辑', when: loan.info.action_list.edit, run: edit },
- *       review.remove('确定删除吗？', { action: 'DeleteLoan', flags: ['loan_sync'], successMessage: '删除成功' }),
+ *       review.deleteButton('确定删除吗？', { action: 'DeleteLoan', flags: ['loan_sync'], successMessage: '删除成功' }),
  *     ])
  */
 export function useReviewActions<Address extends string>(
@@ -35,24 +36,25 @@ export function useReviewActions<Address extends string>(
 ) {
   const save = useSave<string, string>({ action: '', afterSave: () => record.load(), ...common })
 
-  const send = (request: ReviewRequest, extraFields?: (remark: string) => Fields) => (remark: string) =>
-    save.run({ ...request, fields: () => ({ ...common.fields?.(), ...extraFields?.(remark) }) })
-  const decide = (request: ReviewRequest, auditType: 1 | 2) =>
-    send(request, (remark) => ({ auditType, remark }))
+  const createSender =
+    (request: ReviewRequest, extraFields?: (remark: string) => Fields) => (remark: string) =>
+      save.run({ ...request, fields: () => ({ ...common.fields?.(), ...extraFields?.(remark) }) })
+  const decide = (request: ReviewRequest, auditType: AuditDecision) =>
+    createSender(request, (remark) => ({ auditType, remark }))
   const isAllowed = (flag: string) => record.info?.action_list?.[flag]
 
   return {
     /**
-     * For other buttons of the page. `extraFields` gets the typed remark: `run: review.send({ action: 'SendContractQuote'
-     * })`.
+     * Creates the `run` function of another button: `run: review.createSender({ action: 'SendContractQuote' })`. The
+     * function sends the request. `extraFields` gets the typed remark.
      */
-    send: <Name extends string, To extends string = Address>(
+    createSender: <Name extends string, To extends string = Address>(
       request: ReviewRequest<To, Name>,
       extraFields?: (remark: string) => Fields,
-    ) => send(request, extraFields),
+    ) => createSender(request, extraFields),
 
     /** The buttons "通过" and "驳回". `approve` and `reject` are the titles of their remark dialogs. */
-    decisions: <Name extends string>(
+    decisionButtons: <Name extends string>(
       [approve, reject]: [approve: string, reject: string],
       request: ReviewRequest<Address, Name>,
     ): Action[] => [
@@ -61,19 +63,19 @@ export function useReviewActions<Address extends string>(
         when: isAllowed('audit'),
         tone: 'primary',
         remarkTitle: approve,
-        run: decide(request, 1),
+        run: decide(request, auditDecisions.approve),
       },
       {
         label: '驳回',
         when: isAllowed('audit'),
         tone: 'danger',
         remarkTitle: reject,
-        run: decide(request, 2),
+        run: decide(request, auditDecisions.reject),
       },
     ],
 
     /** The creator's button that requests the revocation of an approval, and the approvers' buttons that decide on it. */
-    revocation: <Ask extends string, Decide extends string>(
+    revocationButtons: <Ask extends string, Decide extends string>(
       application: ReviewRequest<Address, Ask>,
       decision: ReviewRequest<Address, Decide>,
     ): Action[] => [
@@ -81,44 +83,44 @@ export function useReviewActions<Address extends string>(
         label: '申请撤销',
         when: isAllowed('revoke_apply'),
         remarkTitle: '撤销申请',
-        run: send(application, (remark) => ({ remark })),
+        run: createSender(application, (remark) => ({ remark })),
       },
       {
         label: '撤销通过',
         when: isAllowed('revoke_audit'),
         tone: 'primary',
         remarkTitle: '撤销通过',
-        run: decide(decision, 1),
+        run: decide(decision, auditDecisions.approve),
       },
       {
         label: '撤销驳回',
         when: isAllowed('revoke_audit'),
         tone: 'danger',
         remarkTitle: '撤销驳回',
-        run: decide(decision, 2),
+        run: decide(decision, auditDecisions.reject),
       },
     ],
 
     /** The button "删除", which asks the question `confirm` first. The page closes after a success. */
-    remove: <Name extends string>(confirm: string, request: ReviewRequest<Address, Name>): Action => ({
+    deleteButton: <Name extends string>(confirm: string, request: ReviewRequest<Address, Name>): Action => ({
       label: '删除',
       when: isAllowed('delete'),
       tone: 'danger',
       confirm,
-      run: send({
-        afterSave: 1,
+      run: createSender({
+        afterSave: { closePages: 1 },
         messageMs: 2000,
-        onSaved: () => raiseFlags('sync_check_bill_list'),
+        onSaved: () => raiseReloadFlags('sync_check_bill_list'),
         ...request,
       }),
     }),
 
     /** The button that makes an approved record pending again. */
-    reopen: <Name extends string>(request: ReviewRequest<Address, Name>): Action => ({
+    reopenButton: <Name extends string>(request: ReviewRequest<Address, Name>): Action => ({
       label: '变更审核状态',
       when: isAllowed('change_status'),
       confirm: '本次操作将变更账单为待审核状态,您确认要变更吗?',
-      run: send(request),
+      run: createSender(request),
     }),
   }
 }

@@ -8,6 +8,9 @@ const partCounts: Record<PeriodKind, number> = { year: 1, month: 2, date: 3 }
 export const toPeriod = (date: string, kind: PeriodKind) =>
   date.split('-').slice(0, partCounts[kind]).join('-')
 
+/** Returns a date's day, month or year without leading zeros: 2024-03-05 is 2024-3-5, 2024-3 or 2024. */
+export const toPlainPeriod = (date: string, kind: PeriodKind) => shiftPeriod(date, kind, 0)
+
 /**
  * Returns the day, month or year that is `steps` later than `date`, or earlier if `steps` is negative. The result has no
  * leading zeros. `kind` is one of:

@@ -16,27 +16,30 @@ import { type UnwrapNestedRefs, reactive } from 'vue'
  */
 export function useCriteria<Criteria extends object>(initial: Criteria) {
   const criteria = reactive(initial)
-  let confirmed = { ...criteria }
-  let requested = confirmed
+  /** The criteria of the figures on the screen. They come back if another request fails. */
+  let loadedCriteria = { ...criteria }
+  /** The criteria of the latest request. */
+  let requestedCriteria = loadedCriteria
   let lastReload = 0
   return {
     criteria,
     /** Converts the criteria to request fields. Call it when the request is sent. */
     toRequestFields<Fields>(fields: (criteria: UnwrapNestedRefs<Criteria>) => Fields): Fields {
-      requested = { ...criteria }
+      requestedCriteria = { ...criteria }
       return fields(criteria)
     },
     /** Call it when the reply has arrived: its criteria are now the ones to go back to. */
     confirmCriteria() {
-      confirmed = requested
-      Object.assign(criteria, confirmed)
+      loadedCriteria = requestedCriteria
+      Object.assign(criteria, loadedCriteria)
     },
     /** Changes the criteria and calls `load`. */
     async reload(changes: Partial<Criteria>, load: () => Promise<unknown>) {
       const currentReload = ++lastReload
       Object.assign(criteria, changes)
       await load()
-      if (currentReload === lastReload) Object.assign(criteria, confirmed)
+      const isLatest = currentReload === lastReload
+      if (isLatest) Object.assign(criteria, loadedCriteria)
     },
   }
 }

@@ -20,15 +20,16 @@ const twoDigits = (part: number | string) => String(part).padStart(2, '0')
  */
 export function splitDate(text: string, kind: DateKind, from = '', to = '9999') {
   const now = new Date()
+  const currentTime = `${twoDigits(now.getHours())}:${twoDigits(now.getMinutes())}`
   const [day, time] = kind === 'time' ? ['', text] : text.split(' ')
-  const date = (day || formatDate(now)).split('-').map(twoDigits).join('-')
-  const nearest = date < from.slice(0, date.length) ? from : date > to ? to : date
+
+  let date = (day || formatDate(now)).split('-').map(twoDigits).join('-')
+  if (date < from.slice(0, date.length)) date = from
+  else if (date > to) date = to
+  const partCount = kind in columns ? columns[kind as 'date'].length : 3
   return {
-    date: nearest.split('-').slice(0, kind in columns ? columns[kind as 'date'].length : 3),
-    time: (time || `${twoDigits(now.getHours())}:${twoDigits(now.getMinutes())}`)
-      .split(':')
-      .slice(0, 2)
-      .map(twoDigits),
+    date: date.split('-').slice(0, partCount),
+    time: (time || currentTime).split(':').slice(0, 2).map(twoDigits),
   }
 }
 

@@ -24,10 +24,10 @@ export function normalizeNumber(
   const number = Number.parseFloat(typed)
   if (Number.isNaN(number)) return ''
   const truncated = truncateDecimals(typed, digits)
-  const limit = max === Infinity ? max : Number(maxNumberText({ digits, max }))
-  const bounded = Math.min(limit, Math.max(min, Number.isNaN(truncated) ? number : truncated))
-  // Avoids exponents for tiny prices: 0.00000012, not 1.2e-7.
-  return bounded && Math.abs(bounded) < 1e-6 ? bounded.toFixed(digits).replace(/\.?0+$/, '') : String(bounded)
+  const truncatedMax = max === Infinity ? max : Number(maxNumberText({ digits, max }))
+  const bounded = Math.min(truncatedMax, Math.max(min, Number.isNaN(truncated) ? number : truncated))
+  const hasExponent = bounded !== 0 && Math.abs(bounded) < 1e-6 // 1.2e-7 becomes 0.00000012
+  return hasExponent ? bounded.toFixed(digits).replace(/\.?0+$/, '') : String(bounded)
 }
 
 /** Returns the highest number that an input accepts, without more decimals than it allows. */
@@ -43,7 +43,8 @@ export function limitTypedNumber(text: string, { digits = 2, max = Infinity }: N
   const sign = /^[^\d.]*[-−–—]/.test(halfWidth) ? '-' : ''
   const [integer = '', ...decimals] = halfWidth.replace(/[^\d.]/g, '').split('.')
   // Inputs without decimals cut them when they lose focus. Otherwise 2.7 would become 27 here.
-  const typed =
-    sign + integer + (decimals.length ? '.' + decimals.join('').slice(0, digits || undefined) : '')
+  const maxDecimals = digits || undefined
+  const fraction = decimals.length ? '.' + decimals.join('').slice(0, maxDecimals) : ''
+  const typed = sign + integer + fraction
   return Number(typed) > max ? maxNumberText({ digits, max }) : typed
 }

@@ -1,7 +1,7 @@
 import { ref } from 'vue'
 import { fetchCategories } from '@/common/companyCache'
 import { categoryTypes } from '@/shared/categoryTypes'
-import { onFlag } from '@/common/flags'
+import { onReloadFlag } from '@/common/flags'
 import type { Fields } from '@/common/serviceClient'
 
 export interface Option {
@@ -11,7 +11,7 @@ export interface Option {
 
 /**
  * Fetches the categories of a type, such as 'incometype', as options. `filter` contains additional request fields, such as
- * `{ status: 1 }` for visible categories. Returns undefined if the request fails.
+ * `{ status: categoryStatuses.shown }`. Returns undefined if the request fails.
  */
 export async function fetchCategoryOptions(
   category_type: string,
@@ -33,6 +33,6 @@ export function useCategoryOptions(category_type: string, filter?: Fields, first
   }
   void load()
   const categoryType = Object.values(categoryTypes).find(({ type }) => type === category_type)
-  if (categoryType) onFlag(categoryType.flags, load)
+  if (categoryType) onReloadFlag(categoryType.flags, load)
   return options
 }

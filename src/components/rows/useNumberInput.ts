@@ -36,8 +36,10 @@ export function useNumberInput(number: Ref<NumberOrText>, limits: () => NumberLi
     const { value, selectionEnd } = input
     const text = setText(value)
     if (value === text) return
-    const before = limitTypedNumber(value.slice(0, selectionEnd ?? value.length), { digits: limits().digits })
-    const caret = text === maxNumberText(limits()) ? text.length : before.length
+    const typedBeforeCaret = value.slice(0, selectionEnd ?? value.length)
+    const textBeforeCaret = limitTypedNumber(typedBeforeCaret, { digits: limits().digits })
+    const isCutToMaximum = text === maxNumberText(limits())
+    const caret = isCutToMaximum ? text.length : textBeforeCaret.length
     input.value = text
     input.setSelectionRange(caret, caret)
   }

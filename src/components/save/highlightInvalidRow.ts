@@ -29,17 +29,25 @@ const matchLength = (message: string) => (row: HTMLElement) =>
  */
 export async function highlightInvalidRow(message: string): Promise<void> {
   await nextTick() // rows that the check itself has made visible are rendered by then
-  const page = globalThis.document?.getElementById(`foot-${topPage()?.id}`)?.parentElement
-  const titles = [...(page?.querySelectorAll<HTMLElement>('.van-cell__title, [data-row]') ?? [])]
-  const matches = titles.map(matchLength(normalizeName(message)))
-  const longest = Math.max(0, ...matches)
-  const row = titles[longest ? matches.indexOf(longest) : -1]?.closest<HTMLElement>('.van-cell, [data-row]')
-  const fold = row?.offsetParent ? undefined : row?.closest('[data-folded]')?.previousElementSibling
-  if (fold) {
-    ;(fold as HTMLElement).click()
+  const row = findNamedRow(message)
+  if (!row) return
+  const isFolded = !row.offsetParent
+  const unfoldButton = isFolded && row.closest('[data-folded]')?.previousElementSibling
+  if (unfoldButton) {
+    ;(unfoldButton as HTMLElement).click()
     await nextTick()
   }
-  if (row) row.style.scrollMarginBottom = '96px' // keeps the row above the toast
-  row?.scrollIntoView({ block: 'nearest', behavior: 'smooth' })
-  row?.animate([{ backgroundColor: '#ffe0da' }, { backgroundColor: '#ffe0da' }, {}], 1600)
+  row.style.scrollMarginBottom = '96px' // keeps the row above the toast
+  row.scrollIntoView({ block: 'nearest', behavior: 'smooth' })
+  row.animate([{ backgroundColor: '#ffe0da' }, { backgroundColor: '#ffe0da' }, {}], 1600)
+}
+
+/** Finds the row of the current page whose name appears in the message. If several do, the longest name wins. */
+function findNamedRow(message: string): HTMLElement | undefined {
+  const pageElement = globalThis.document?.getElementById(`foot-${topPage()?.id}`)?.parentElement
+  const labels = [...(pageElement?.querySelectorAll<HTMLElement>('.van-cell__title, [data-row]') ?? [])]
+  const matches = labels.map(matchLength(normalizeName(message)))
+  const longest = Math.max(0, ...matches)
+  const label = longest ? labels[matches.indexOf(longest)] : undefined
+  return label?.closest<HTMLElement>('.van-cell, [data-row]') ?? undefined
 }

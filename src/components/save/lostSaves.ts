@@ -1,17 +1,17 @@
-import { raiseFlags } from '@/common/flags'
+import { raiseReloadFlags } from '@/common/flags'
 import { forgetSave, findLostSaves } from '@/common/pendingSaves'
 import { type IdempotencyState, RequestError, postHttp, sessionFields } from '@/common/serviceClient'
 import { UserServiceUrl } from '@/shared/services'
 import { confirm, showAlert, toast } from '@/shell/messages'
 import { rerunShowHooks } from '@/shell/pages'
 
-const outcomes = {
+const outcomeTexts = {
   done: '已经保存成功,请勿重复提交。',
   undone: '没有保存,请重新提交。',
   // Some services can't report the result of a save.
   unknown: '没有收到结果,可能已经保存。请先核对,以免重复。',
 }
-type Outcome = keyof typeof outcomes
+type Outcome = keyof typeof outcomeTexts
 
 /**
  * Asks the service whether a save was done. Undefined without a connection. If it wasn't done, the service cancels its
@@ -36,26 +36,27 @@ let pendingReport: Promise<boolean> | undefined
  * Parallel calls share one run.
  */
 export function reportLostSaves(): Promise<boolean> {
-  return (pendingReport ??= findAndReport().finally(() => (pendingReport = undefined)))
+  return (pendingReport ??= fetchAndShowOutcomes().finally(() => (pendingReport = undefined)))
 }
-async function findAndReport() {
-  const lost = await findLostSaves()
+/** Fetches the results of lost saves, and shows them to the user. Returns true if there were no lost saves. */
+async function fetchAndShowOutcomes() {
+  const lostSaves = await findLostSaves()
   const messages: string[] = []
-  for (const { save_key, page, time, flags } of lost) {
+  for (const { save_key, page: pageTitle, time, flags } of lostSaves) {
     const outcome = await fetchOutcome(save_key)
-    if (!outcome) break
+    if (!outcome) break // without a connection, the others have to wait, too
     forgetSave(save_key)
-    if (outcome !== 'undone') raiseFlags(...flags)
-    messages.push(`${time} 在“${page}”提交的内容${outcomes[outcome]}`)
+    if (outcome !== 'undone') raiseReloadFlags(...flags)
+    messages.push(`${time} 在“${pageTitle}”提交的内容${outcomeTexts[outcome]}`)
   }
   if (messages.length) {
-    void showAlert(messages.join('\n'), '上次提交的结果')
+    void showAlert(messages.join('\n'), { title: '上次提交的结果' })
     rerunShowHooks() // the pages reload and show what was saved
   }
-  return !lost.length
+  return !lostSaves.length
 }
 
-const showOffline = () => toast('网络连接失败,请检查网络')
+const showOfflineMessage = () => toast('网络连接失败,请检查网络')
 
 /**
  * Resolves with true if a save can be sent without saving anything twice. Call it before sending a save if an earlier reply
@@ -63,22 +64,37 @@ const showOffline = () => toast('网络连接失败,请检查网络')
  * - If the result is false, don't send the save. The user has got a message.
  * - `retry` is called if the user then decides to send the save anyway.
  */
-export async function canSendSave(idempotency: IdempotencyState, retry: () => unknown): Promise<boolean> {
-  const { save_key } = idempotency
-  if (!idempotency.isReplyLost || !save_key) {
-    const isClear = await reportLostSaves()
-    if (!isClear && (await findLostSaves()).length) showOffline()
-    return isClear
+export async function resolveLostSave(idempotency: IdempotencyState, retry: () => unknown): Promise<boolean> {
+  const { save_key, isReplyLost } = idempotency
+  // The lost reply belongs to another form: the user sees the result first, and then saves again.
+  if (!isReplyLost || !save_key) {
+    const hadNoLostSaves = await reportLostSaves()
+    const hasUnknownResults = !hadNoLostSaves && (await findLostSaves()).length > 0
+    if (hasUnknownResults) showOfflineMessage()
+    return hadNoLostSaves
   }
+
   const outcome = await fetchOutcome(save_key)
   if (outcome === 'done') return true // the service returns the stored reply for the same key
   if (!outcome) {
-    showOffline()
+    showOfflineMessage()
     return false
   }
+
   forgetSave(save_key)
-  const renewKey = () => Object.assign(idempotency, { save_key: undefined, isReplyLost: false })
-  if (outcome === 'undone') return !!renewKey()
-  void confirm(`上次提交${outcomes.unknown}`, { yes: '仍要提交' }).then((yes) => yes && renewKey() && retry())
+  /** Makes the next try a new save, with another key. */
+  const startNewSave = () => {
+    idempotency.save_key = undefined
+    idempotency.isReplyLost = false
+  }
+  if (outcome === 'undone') {
+    startNewSave()
+    return true
+  }
+  void confirm(`上次提交${outcomeTexts.unknown}`, { yes: '仍要提交' }).then((isConfirmed) => {
+    if (!isConfirmed) return
+    startNewSave()
+    return retry()
+  })
   return false
 }

@@ -1,13 +1,13 @@
 import { reactive } from 'vue'
 import type { Flag } from '@/shared/flagNames'
-import { raiseFlags } from '@/common/flags'
+import { raiseReloadFlags } from '@/common/flags'
 import { possiblyLostSaves } from '@/common/pendingSaves'
 import type { ActionName, ReplyOf } from '@/common/replies'
 import type { SuccessReply, CallOptions, Fields, IdempotencyState, Reply } from '@/common/serviceClient'
 import { confirm, toast, toastSuccess } from '@/shell/messages'
 import { autoClosePage, rerunShowHooks, topPage, useWhenShown, useTimeout, usePage } from '@/shell/pages'
-import { callWithRevisions } from '../record/revisions'
-import { canSendSave } from './lostSaves'
+import { callWithConflictCheck } from '../record/revisions'
+import { resolveLostSave } from './lostSaves'
 import { highlightInvalidRow } from './highlightInvalidRow'
 
 /**
@@ -44,7 +44,7 @@ export interface SaveOptions<Address extends string = string, Action extends str
   service: Address
   action: ActionName<Address, Action> | (() => ActionName<Address, Action>)
   fields?: () => Fields
-  /** Sent in addition to `fields`. For forms with several save buttons: `save.run({ extraFields: { status: 1 } })`. */
+  /** Sent in addition to `fields`, if a form has several save buttons: `{ status: taskStates.draft }`. */
   extraFields?: Fields
   /** Reload flags that are raised after a successful save. */
   flags?: Flag[] | (() => Flag[])
@@ -57,7 +57,7 @@ export interface SaveOptions<Address extends string = string, Action extends str
    * Number of pages to close after a successful save, 1 by default. A function runs instead, with the form unlocked. Neither
    * happens if the user has left the page meanwhile.
    */
-  afterSave?: number | ((reply: SuccessReply<ReplyOf<Address, Action>>) => unknown)
+  afterSave?: { closePages: number } | ((reply: SuccessReply<ReplyOf<Address, Action>>) => unknown)
   /** Delay before `afterSave`. By default 2000 if pages are closed, otherwise 0. */
   delayMs?: number
 }
@@ -99,15 +99,17 @@ export function useSave(defaults: SaveOptions): Save<string, string> {
   async function run(changes: Partial<SaveOptions> = {}) {
     const options = { ...defaults, ...changes }
     if (save.isSaving) return
-    if (showFailedCheck(options.checks?.() ?? [])) return
+    const hasFailedCheck = showFailedCheck(options.checks?.() ?? [])
+    if (hasFailedCheck) return
     save.isSaving = true
     idempotency.flags = resolveOption(options.flags)
     let reply: Reply | null = null
     const mayHaveLostSaves =
       options.session !== false && (idempotency.isReplyLost || possiblyLostSaves().length > 0)
     try {
-      if (!mayHaveLostSaves || (await canSendSave(idempotency, () => run(changes))))
-        reply = await callWithRevisions(
+      const canSend = !mayHaveLostSaves || (await resolveLostSave(idempotency, () => run(changes)))
+      if (canSend)
+        reply = await callWithConflictCheck(
           page,
           options.service,
           resolveOption(options.action),
@@ -128,19 +130,20 @@ export function useSave(defaults: SaveOptions): Save<string, string> {
   }
 
   function succeed(options: SaveOptions, reply: Reply) {
-    const { afterSave = 1 } = options
-    const closesPages = typeof afterSave === 'number'
+    const { afterSave = { closePages: 1 } } = options
+    const closesPages = typeof afterSave !== 'function'
     const finish = () => {
-      if (closesPages) return autoClosePage(afterSave)
+      if (closesPages) return autoClosePage(afterSave.closePages) // the form stays locked until then
       save.unlock()
       afterSave(reply)
     }
-    setTimer(options.delayMs ?? (closesPages ? 2000 : 0), () => whenShown(finish)) // scheduled first, in case a callback below throws
+    const defaultDelayMs = closesPages ? 2000 : 0 // so that the user can read the success message
+    setTimer(options.delayMs ?? defaultDelayMs, () => whenShown(finish)) // scheduled first, in case a callback below throws
     options.onSaved?.(reply)
-    raiseFlags(...(resolveOption(options.flags) ?? []))
+    raiseReloadFlags(...(resolveOption(options.flags) ?? []))
     if (topPage() !== page) rerunShowHooks() // the user has opened another page meanwhile, which may list the saved record
     const message = resolveOption(options.successMessage)
-    if (message) toastSuccess(message, options.messageMs)
+    if (message) toastSuccess(message, { ms: options.messageMs })
   }
 
   async function remove(changes: Partial<SaveOptions>, question = '确定删除吗？') {

@@ -1,5 +1,5 @@
 import { computed, reactive } from 'vue'
-import { numFilterSix } from '@/common/numbers'
+import { roundTo6Digits } from '@/common/numbers'
 
 /** The state of a row in a selection: its quantity, and 1 if it is selected. */
 interface SelectionState {
@@ -42,7 +42,7 @@ export function useSelection<Row extends object>(options: SelectionOptions<Row> 
 
   const rows = computed(() => [...rowStates.values()].filter(({ is_select }) => is_select === 1))
   const total = computed(() =>
-    rows.value.reduce((sum, { value_num }) => numFilterSix(sum + (Number(value_num) || 0)), 0),
+    rows.value.reduce((sum, { value_num }) => roundTo6Digits(sum + (Number(value_num) || 0)), 0),
   )
 
   const rowState = (row: Row): SelectableRow<Row> =>

@@ -1,4 +1,4 @@
-import { numFilter } from '@/common/numbers'
+import { roundToCents } from '@/common/numbers'
 import { allocateInOrder } from '@/shared/allocateInOrder'
 import { type SettledBill, settledAmount, sumSettledAmounts } from './settledBills'
 
@@ -12,6 +12,7 @@ export type SettlementAction = '核销' | '对冲' | '开票'
  * or invoices now.
  */
 export interface OpenBill extends SettledBill {
+  /** Unused. */
   select: 0
   payee_id: number | string
   payee_name: string
@@ -29,17 +30,20 @@ export interface OpenBill extends SettledBill {
 
 /**
  * Converts the rows of a reply to open bills, for pickers in which the user enters how much of each bill to settle.
- * `select_amount` is the amount that is entered at first: 0 or nothing.
+ * `initialAmount` is the amount that is entered at first: 0 or nothing.
  */
-export const toOpenBills = (list: Record<string, any>[] = [], select_amount: 0 | '' = ''): OpenBill[] =>
+export const toOpenBills = (
+  list: Record<string, any>[] = [],
+  { initialAmount = '' }: { initialAmount?: 0 | '' } = {},
+): OpenBill[] =>
   list.map((row) => ({
     id: row.id,
-    select: 0,
+    select: 0, // unused
     payee_id: row.payee_id,
     payee_name: row.payee_name,
-    amount: numFilter(row.amount),
-    amount_balance: numFilter(row.amount_balance),
-    select_amount,
+    amount: roundToCents(row.amount),
+    amount_balance: roundToCents(row.amount_balance),
+    select_amount: initialAmount,
     category_id: row.category_id,
     category_name: row.category_name,
     date: row.date,
@@ -49,7 +53,7 @@ export const toOpenBills = (list: Record<string, any>[] = [], select_amount: 0 |
   }))
 
 export const sumOpenAmounts = (bills: OpenBill[]) =>
-  bills.reduce((sum, { amount_balance }) => numFilter(sum + amount_balance), 0)
+  bills.reduce((sum, { amount_balance }) => roundToCents(sum + amount_balance), 0)
 
 /**
  * Divides `total` (in yuan) among the bills in their order. Each bill is settled in full until nothing is left. Further
@@ -69,8 +73,8 @@ export function allocateTotal(bills: OpenBill[], total: number | string): void {
  * - `limit`, the maximum for all `bills` together, minus the amounts entered for the other bills
  */
 export function maxSettledAmount(bill: OpenBill, bills: OpenBill[], limit = Infinity): number {
-  const available = limit - numFilter(sumSettledAmounts(bills) - settledAmount(bill))
-  return numFilter(Math.max(0, Math.min(bill.amount_balance, available)))
+  const enteredForOthers = roundToCents(sumSettledAmounts(bills) - settledAmount(bill))
+  return roundToCents(Math.max(0, Math.min(bill.amount_balance, limit - enteredForOthers)))
 }
 
 export interface SettlementErrors {
@@ -86,7 +90,7 @@ export interface SettlementErrors {
  */
 export function settlementError(bills: OpenBill[], errors: SettlementErrors, limit = Infinity) {
   for (const bill of bills) {
-    const amount = numFilter(settledAmount(bill))
+    const amount = roundToCents(settledAmount(bill))
     if (amount < 0) return '填写金额不能小于0 '
     if (amount > Math.max(bill.amount_balance, 0)) return errors.exceedsOpenAmount
   }
@@ -99,5 +103,5 @@ export function settlementError(bills: OpenBill[], errors: SettlementErrors, lim
 export const normalizeSettledAmounts = (bills: OpenBill[]): OpenBill[] =>
   bills.map((bill) => ({
     ...bill,
-    select_amount: settledAmount(bill) ? numFilter(settledAmount(bill)) : bill.select_amount,
+    select_amount: settledAmount(bill) ? roundToCents(settledAmount(bill)) : bill.select_amount,
   }))

@@ -1,4 +1,4 @@
-import { numFilter } from '@/common/numbers'
+import { roundToCents } from '@/common/numbers'
 
 /** An open debt or bill that the user has selected, with the amount to be settled. */
 export interface SettledBill {
@@ -10,7 +10,7 @@ export interface SettledBill {
 export const settledAmount = ({ select_amount }: SettledBill) => Number(select_amount) || 0
 
 export const sumSettledAmounts = (rows: SettledBill[]) =>
-  numFilter(rows.reduce((sum, row) => sum + settledAmount(row), 0))
+  roundToCents(rows.reduce((sum, row) => sum + settledAmount(row), 0))
 
 /**
  * Returns the request fields for the debts or bills to be settled. Ids (`cancellation_ids`) and amounts

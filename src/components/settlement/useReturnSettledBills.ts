@@ -1,3 +1,4 @@
+import { nextTypes } from './settlementTypes'
 import { showOverlay } from '@/shell/messages'
 import { type PageName, returnResult, replacePage, useTimeout, usePage } from '@/shell/pages'
 import { storage } from '@/shell/storage'
@@ -21,16 +22,24 @@ export function useReturnSettledBills(
   const later = useTimeout()
   return (bills: OpenBill[], extraFields: object = {}) => {
     const selectData = normalizeSettledAmounts(bills)
-    if (nextType !== '1')
+    const opensNewForm = nextType === String(nextTypes.openForm)
+    if (!opensNewForm)
       return returnResult(
         { payee_id: Number(payee_id), payee_name, selectData, ...typeFields, ...extraFields },
-        nextType === '2' ? 1 : 2,
+        { pagesToClose: nextType === String(nextTypes.returnOnePage) ? 1 : 2 },
       )
+    // The new form takes the bills from the storage, see `useSettledBills`.
     storage.set('check_select_data', selectData)
     const hideOverlay = showOverlay()
     later(600, () => {
       hideOverlay()
-      replacePage(formPage, { isCompany: 1, payee_id, payee_name, ...typeFields, ...formQuery })
+      replacePage(formPage, {
+        isCompany: 1, // the form can't change the counterparty
+        payee_id,
+        payee_name,
+        ...typeFields,
+        ...formQuery,
+      })
     })
   }
 }

@@ -19,8 +19,10 @@ export function useSettledBills() {
     sum: computed(() => sumSettledAmounts(results.selectData)),
     count: computed(() => results.selectData.length),
     /** The counterparty's name for the form, with the settled amount. */
-    payeeLabel: (payee_name: string) =>
-      payee_name && Number(results.comeType) > 0 ? `${payee_name}(核销金额:${settled.sum}元)` : payee_name,
+    payeeLabel(payee_name: string): string {
+      const settlesBills = Number(results.comeType) > 0
+      return payee_name && settlesBills ? `${payee_name}(核销金额:${settled.sum}元)` : payee_name
+    },
     bills: computed(() => results.selectData),
     requestFields: () => settlementRequestFields(results.selectData),
     clear() {
@@ -28,10 +30,11 @@ export function useSettledBills() {
       Object.assign(results, { comeType: 0, selectData: [] })
     },
   })
+  // A picker that opens the form as a new page leaves the selected bills in the storage.
   onShow(() => {
-    const stored = settled.isCompany ? storage.get<SettledBill[]>('check_select_data', []) : []
-    if (!stored.length) return
-    results.selectData = stored
+    const selectedBills = settled.isCompany ? storage.get<SettledBill[]>('check_select_data', []) : []
+    if (!selectedBills.length) return
+    results.selectData = selectedBills
     storage.set('check_select_data', '')
   })
   return settled

@@ -3,12 +3,15 @@ import { uploadedPath, uploadAttachment } from '@/common/uploadAttachment'
 import { compressPicture } from '@/shell/device/pictures'
 import { toast } from '@/shell/messages'
 
+/** Status of a picture, and of all pictures of a form together (`status`). */
+export const uploadStatuses = { uploaded: 1, uploading: 2, failed: 3 } as const
+type UploadStatus = (typeof uploadStatuses)[keyof typeof uploadStatuses]
+
 export interface Picture {
   key: number
   /** URL to display: the compressed file once it exists, or the stored picture. */
   previewUrl: string
-  /** 1 uploaded, 2 uploading, 3 failed. */
-  status: '1' | '2' | '3'
+  status: UploadStatus
   /** Path of the stored picture. Empty until the upload is done. */
   path: string
   /** In whole KB. */
@@ -18,9 +21,9 @@ export interface Picture {
   file?: File
 }
 
-/** The pictures as pages receive them: parallel lists, and one status for all (1 uploaded, 2 uploading, 3 failed). */
+/** The pictures as pages receive them: parallel lists, and one status for all. */
 export interface PictureLists {
-  status: 1 | 2 | 3
+  status: UploadStatus
   imgArr: string[]
   imgSizeArr: (number | string)[]
   imgNameArr: string[]
@@ -50,11 +53,11 @@ export function usePictureList({
   const pictures = ref<Picture[]>([])
   const isListed = (picture: Picture) => pictures.value.includes(picture)
 
+  /** Passes the current pictures to `onChange`. */
   function report() {
     const all = pictures.value
-    const any = (status: string) => all.some((picture) => picture.status === status)
     onChange({
-      status: any('2') ? 2 : any('3') ? 3 : 1,
+      status: commonStatus(all),
       imgArr: all.map(({ path }) => path),
       imgSizeArr: all.map(({ size }) => size),
       imgNameArr: all.map(({ name }) => name),
@@ -80,7 +83,7 @@ export function usePictureList({
       const picture: Picture = reactive({
         key: ++lastKey,
         previewUrl: '',
-        status: '2',
+        status: uploadStatuses.uploading,
         path: '',
         size: 0,
         name: file.name,
@@ -102,7 +105,7 @@ export function usePictureList({
       setFile(picture, compressed ?? picture.file!)
       picture.size = Math.floor(picture.file!.size / 1024)
       if (compressed) uploads.push(send(picture))
-      else picture.status = '3'
+      else picture.status = uploadStatuses.failed
     }
     report()
     await Promise.all(uploads)
@@ -113,14 +116,14 @@ export function usePictureList({
     const path = uploadedPath(await upload(picture.file!))
     if (!isListed(picture)) return
     picture.path = path
-    picture.status = path ? '1' : '3'
+    picture.status = path ? uploadStatuses.uploaded : uploadStatuses.failed
     report()
   }
 
   /** Uploads a failed picture again. */
   async function retry(picture: Picture) {
-    if (picture.status !== '3') return
-    picture.status = '2'
+    if (picture.status !== uploadStatuses.failed) return
+    picture.status = uploadStatuses.uploading
     report()
     await send(picture)
     report()
@@ -136,7 +139,7 @@ export function usePictureList({
     pictures.value = paths.map((path, index) => ({
       key: ++lastKey,
       previewUrl: path,
-      status: '1',
+      status: uploadStatuses.uploaded,
       path,
       size: sizes[index] ?? 0,
       name: names[index] ?? '',
@@ -145,4 +148,9 @@ export function usePictureList({
   }
 
   return { pictures, add, retry, remove, load, report }
+}
+
+function commonStatus(pictures: Picture[]): UploadStatus {
+  const { uploading, failed, uploaded } = uploadStatuses
+  return [uploading, failed].find((each) => pictures.some(({ status }) => status === each)) ?? uploaded
 }

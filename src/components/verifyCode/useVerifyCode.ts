@@ -1,7 +1,8 @@
 import { computed, reactive, ref } from 'vue'
 import { useCountdown } from '@/common/countdown'
 import { type CallOptions, callService, getWithAppAccount, postWithAppAccount } from '@/common/serviceClient'
-import { UserServiceUrl } from '@/shared/services'
+import { UserServiceUrl, clientTypes } from '@/shared/services'
+import { messageCodeTypes } from '@/shared/users'
 import { appInfo } from '@/shell/device/appInfo'
 import { toast } from '@/shell/messages'
 
@@ -20,16 +21,28 @@ interface Purpose {
 /** What the mobile number is verified for. */
 const purposes = {
   register: {
-    code_type: 1,
+    code_type: messageCodeTypes.register,
     idSuffix: 'r',
     emptyPictureMessage: '请先输入图形验证码~',
     showsPictureErrors: true,
     retriesPicture: true,
   },
-  recover: { code_type: 2, idSuffix: 'f', showsPictureErrors: true },
-  cancel: { code_type: 3, idSuffix: 'f', emptyPictureMessage: '请先输入图形验证码' },
-  changeMobile: { code_type: 4, idSuffix: 'c', emptyPictureMessage: '请先输入图形验证码~' },
-  clearBook: { code_type: 5, idSuffix: 'c', emptyPictureMessage: '请先输入图形验证码' },
+  recover: { code_type: messageCodeTypes.recoverPassword, idSuffix: 'f', showsPictureErrors: true },
+  cancel: {
+    code_type: messageCodeTypes.cancelAccount,
+    idSuffix: 'f',
+    emptyPictureMessage: '请先输入图形验证码',
+  },
+  changeMobile: {
+    code_type: messageCodeTypes.changeMobile,
+    idSuffix: 'c',
+    emptyPictureMessage: '请先输入图形验证码~',
+  },
+  clearBook: {
+    code_type: messageCodeTypes.clearBook,
+    idSuffix: 'c',
+    emptyPictureMessage: '请先输入图形验证码',
+  },
 } satisfies Record<string, Purpose>
 
 /** Removes the country code 86 or 0086 from a Chinese mobile number, as in numbers pasted from contacts. */
@@ -80,10 +93,11 @@ export function useVerifyCode(purpose: keyof typeof purposes, mobileNumber: () =
     Object.assign(verify, { IsOpenGraphicVerificationCode, gcode_instanceid: instance_id, gcode_src })
   }
 
+  /** Requests a text message with a code, if the number and the code of the picture are filled in. */
   function getSmsMethod() {
     if (retriesPicture && !hasPicture) void GetGraphicVerificationCode()
-    if (emptyPictureMessage && verify.IsOpenGraphicVerificationCode === 1 && !verify.img_code)
-      return toast(emptyPictureMessage)
+    const needsPictureCode = verify.IsOpenGraphicVerificationCode === 1
+    if (emptyPictureMessage && needsPictureCode && !verify.img_code) return toast(emptyPictureMessage)
     if (mobileNumber().length !== 11) return toast('手机号不正确')
     if (secondsLeft.value) return toast('短信已发送')
     void SendVerificationCodeSMS()
@@ -91,12 +105,13 @@ export function useVerifyCode(purpose: keyof typeof purposes, mobileNumber: () =
 
   async function SendVerificationCodeSMS() {
     const mobile = mobileNumber()
-    verify.verifyinstanceid = `${mobile}${Math.floor(Date.now() / 1000)}000${idSuffix}`
+    const seconds = Math.floor(Date.now() / 1000)
+    verify.verifyinstanceid = `${mobile}${seconds}000${idSuffix}`
     isSending.value = true
     const fields = {
       mobile,
       verifyinstanceid: verify.verifyinstanceid,
-      appType: appInfo().platform === 'ios' ? 5 : 3,
+      appType: appInfo().platform === 'ios' ? clientTypes.iphone : clientTypes.android,
       code_type,
       graphic_code: verify.img_code,
       gcode_instanceid: verify.gcode_instanceid,
@@ -113,7 +128,7 @@ export function useVerifyCode(purpose: keyof typeof purposes, mobileNumber: () =
     }
     const reply = await callService(UserServiceUrl, 'SendSMSVerificationCodeWithGraphic', fields, options)
     isSending.value = false
-    if (reply && !secondsLeft.value) start(90)
+    if (reply && !secondsLeft.value) start(90) // until then, the user can't request another message
   }
 
   void GetGraphicVerificationCode()

@@ -42,15 +42,17 @@ export function pressKey(display: CalculatorDisplay, key: string): CalculatorDis
   if (key === 'C') return { expression: '', result: '' }
   if (key === '=') return { expression, result: evaluateExpression(expression) }
   if (key === 'delete') {
-    const remaining = trailingOperator.test(expression) ? expression.slice(0, -3) : expression.slice(0, -1)
+    const lastLength = trailingOperator.test(expression) ? 3 : 1 // operators have a space on each side
+    const remaining = expression.slice(0, -lastLength)
     return { expression: remaining, result: evaluateExpression(remaining) }
   }
   if (/\d/.test(key)) {
-    const loneZero = / [-+×÷] 0$/.test(expression) || (key === '0' && expression === '0')
-    if (loneZero) return display
+    const endsWithLoneZero = / [-+×÷] 0$/.test(expression) || (key === '0' && expression === '0')
+    if (endsWithLoneZero) return display
     const typed = expression + key
     return { expression: typed, result: operatorPattern.test(typed) ? evaluateExpression(typed) : '' }
   }
-  if (!expression || trailingOperator.test(expression) || expression.endsWith('.')) return display
+  // A point or an operator can only follow a digit.
+  if (!/\d$/.test(expression)) return display
   return { expression: expression + (key === '.' ? key : ` ${key} `), result }
 }

@@ -24,7 +24,7 @@ const accounts: AccountItem[] = [
 const sold = { category_id: 5, category_name: '销售收入' }
 
 test('lines contain all accounts and the values of an earlier split', () => {
-  const [cash, card] = createSplitLines(accounts, [], true)
+  const [cash, card] = createSplitLines(accounts, [], { hasChargeRules: true })
   expect(cash).toMatchObject({ bill_money: '', charge_id: 0, handling_charge_switch: 0, charge_name: '' })
   expect(card).toMatchObject({
     charge_id: 9,
@@ -45,17 +45,17 @@ test('lines contain all accounts and the values of an earlier split', () => {
     },
     { ...card!, paytype_id: 3, bill_money: '7' },
   ]
-  const again = createSplitLines(accounts, earlier, true)
+  const again = createSplitLines(accounts, earlier, { hasChargeRules: true })
   expect(again).toEqual([cash, { ...earlier[0], paytype_id: 2, paytype_name: '银行卡' }])
   expect([sumAmounts(again), sumCharges(again)]).toEqual([80, 1.5])
 
-  const paid = createSplitLines(accounts, earlier, false)[1]!
+  const paid = createSplitLines(accounts, earlier, { hasChargeRules: false })[1]!
   expect(paid).toMatchObject({ bill_money: '80', charge_money: '1.5' })
   expect(paid).not.toHaveProperty('charge_id')
 })
 
 test('charges a line by its own rule, or nothing without one', () => {
-  const [cash, card] = createSplitLines(accounts, [], true) as [SplitLine, SplitLine]
+  const [cash, card] = createSplitLines(accounts, [], { hasChargeRules: true }) as [SplitLine, SplitLine]
   expect(calculateLineCharge({ ...card, bill_money: '1000' })).toBe(5)
   expect(calculateLineCharge({ ...card, bill_money: 10 })).toBe(2.06)
   expect(calculateLineCharge({ ...card, bill_money: '1000', charge_id: 0 })).toBe(0)
@@ -79,7 +79,7 @@ test.each<[rules: typeof income, cash: Part, card: Part, error: string]>([
   [expense, { ...sold, bill_money: 10, have_child: 1 }, {}, '现金二级分类不能为空'],
   [expense, { ...sold, bill_money: 10, have_child: 1, category_name2: '门店' }, {}, ''],
 ])('%j: %j and %j give "%s"', (rules, cash, card, error) => {
-  const lines = createSplitLines(accounts, [], rules.hasChargeRules)
+  const lines = createSplitLines(accounts, [], { hasChargeRules: rules.hasChargeRules })
   const parts = [cash, card]
   expect(
     splitError(

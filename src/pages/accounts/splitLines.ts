@@ -1,5 +1,5 @@
 import { type ChargeRule, calculateCharge } from '@/common/chargeRule'
-import { numFilter, isSameValue } from '@/common/numbers'
+import { roundToCents, isSameValue } from '@/common/numbers'
 import type { NumericValue } from '@/components/moneyForm/moneyForm'
 import type { AccountItem } from './accounts'
 
@@ -40,13 +40,14 @@ export const emptySplitCategory = {
 export function createSplitLines(
   accounts: AccountItem[],
   earlierLines: SplitLine[],
-  hasChargeRules: boolean,
+  { hasChargeRules }: { hasChargeRules: boolean },
 ) {
-  return accounts.map(({ category_id, category_name, charge_id, charge_info }): SplitLine => {
+  return accounts.map((account): SplitLine => {
+    const { category_id: paytype_id, category_name: paytype_name, charge_id, charge_info } = account
     const hasRule = hasChargeRules && Number(charge_id) > 0
     const newLine: SplitLine = {
-      paytype_id: category_id,
-      paytype_name: category_name,
+      paytype_id,
+      paytype_name,
       bill_money: '',
       ...(hasChargeRules && { charge_id }),
       charge_money: '',
@@ -57,7 +58,8 @@ export function createSplitLines(
       }),
       ...emptySplitCategory,
     }
-    const earlierLine = earlierLines.find(({ paytype_id }) => isSameValue(paytype_id, category_id))
+    const earlierLine = earlierLines.find((line) => isSameValue(line.paytype_id, paytype_id))
+    // The account may have a new name by now.
     const earlierValues = Object.entries(earlierLine ?? {}).filter(
       ([name]) => name in newLine && !name.startsWith('paytype_'),
     )
@@ -65,7 +67,7 @@ export function createSplitLines(
   })
 }
 
-const isOn = (line: SplitLine) => line.handling_charge_switch === 1
+const hasCharge = (line: SplitLine) => line.handling_charge_switch === 1
 
 /** Calculates the handling charge of a line by its rule, in yuan; 0 without a rule. */
 export const calculateLineCharge = ({ bill_money, charge_id, charge_info }: SplitLine) =>
@@ -73,10 +75,12 @@ export const calculateLineCharge = ({ bill_money, charge_id, charge_info }: Spli
 
 /** Returns the total amount of all lines, in yuan. */
 export const sumAmounts = (lines: SplitLine[]) =>
-  numFilter(lines.reduce((sum, { bill_money }) => sum + (Number(bill_money) || 0), 0))
+  roundToCents(lines.reduce((sum, { bill_money }) => sum + (Number(bill_money) || 0), 0))
 /** Returns the total of all handling charges that are switched on, in yuan. */
 export const sumCharges = (lines: SplitLine[]) =>
-  numFilter(lines.filter(isOn).reduce((sum, { charge_money }) => sum + (Number(charge_money) || 0), 0))
+  roundToCents(
+    lines.filter(hasCharge).reduce((sum, { charge_money }) => sum + (Number(charge_money) || 0), 0),
+  )
 
 interface SplitRules {
   /** Highest total; 0 for no limit. */
@@ -96,14 +100,15 @@ interface SplitRules {
 export function splitError(lines: SplitLine[], { max_money, hasChargeRules, hasCategories }: SplitRules) {
   const total = sumAmounts(lines)
   if (!(total > 0)) return '请填写账户金额'
-  if (max_money && max_money < total) return `账户总额不能大于${numFilter(max_money)}`
+  if (max_money && max_money < total) return `账户总额不能大于${roundToCents(max_money)}`
   for (const line of lines) {
     const money = Number(line.bill_money)
-    if (hasChargeRules && isOn(line) && money < Number(line.charge_money))
+    if (hasChargeRules && hasCharge(line) && money < Number(line.charge_money))
       return `${line.paytype_name}输入金额不能小于手续费`
     if (!hasCategories || !(money > 0)) continue
     if (!line.category_name) return `${line.paytype_name}分类不能为空`
-    if (line.have_child === 1 && !line.category_name2) return `${line.paytype_name}二级分类不能为空`
+    const needsSubcategory = line.have_child === 1
+    if (needsSubcategory && !line.category_name2) return `${line.paytype_name}二级分类不能为空`
   }
   return ''
 }

@@ -1,6 +1,10 @@
 import { type AddType, advanceOperations, type AdvanceSide } from '@/shared/advanceOperations'
 import type { Flag } from '@/shared/flagNames'
 import type { ModuleKey } from '@/shared/rights'
+import { channelIds, type ChannelId } from '@/shared/customFields'
+import { type BalanceSearchType, balanceSearchTypes } from '@/components/searchForm/searchTypes'
+import { billTypes, type BillType } from '@/common/recordPages'
+import { partyPickerTypes, type PartyPickerType } from '@/components/counterparties/partyTypes'
 import { getPms } from '@/common/session'
 import type { OffsetType } from '@/components/counterparties/offsets'
 import { toast } from '@/shell/messages'
@@ -19,7 +23,7 @@ export interface AdvancePageSide {
   /** Events for changes of records and of balances. */
   flags: [records: Flag, balances: Flag]
   /** The kind of bill that an advance can pay, and the events for changes of such bills. */
-  bill: { bill_type: 0 | 1; flags: [bills: Flag, ofProjects: Flag] }
+  bill: { bill_type: BillType; flags: [bills: Flag, ofProjects: Flag] }
   /** Which amounts are shown in the accent colour: those above 0, or the others. */
   accent: 'above0' | 'others'
   /** State of a list after a refusal. */
@@ -32,9 +36,9 @@ export interface AdvancePageSide {
     infoField: 'PreReceivableInfo' | 'PrePayableInfo'
     dateField: 'date' | 'prepayable_date'
     saveAction: 'SavePreReceivable' | 'SavePrePayable'
-    channel_id: 3 | 4
+    channel_id: ChannelId
     /** Query for the picker of counterparties, for operations that reduce an advance. */
-    comeType: 3 | 4
+    comeType: PartyPickerType
     category: 'income_type' | 'spend_type'
     categoryType: 'incometype' | 'expendituretype'
     categoryName: '收入分类' | '支出分类'
@@ -61,7 +65,7 @@ export interface AdvancePageSide {
     all: PageName
   }
   list: { action: 'GetPreReceivableList' | 'GetPrePayableList'; rows: 'PreReceivableList' | 'PrePayableList' }
-  search: { searchType: 3 | 4; title: string }
+  search: { searchType: BalanceSearchType; title: string }
   menuTitle: string
   offsets: [label: string, actionName: OffsetType][]
 }
@@ -75,7 +79,7 @@ export const advancePageSides: Record<AdvanceSide, AdvancePageSide> = {
     module: 'prereceivable_list',
     refusal: '暂无添加预收账单权限',
     flags: ['advance_sync', 'advance_manage'],
-    bill: { bill_type: 0, flags: ['sync_income_bill', 'sync_income_bill_project'] },
+    bill: { bill_type: billTypes.income, flags: ['sync_income_bill', 'sync_income_bill_project'] },
     accent: 'others',
     refusedState: 'nodata',
     entryForm: {
@@ -85,8 +89,8 @@ export const advancePageSides: Record<AdvanceSide, AdvancePageSide> = {
       infoField: 'PreReceivableInfo',
       dateField: 'date',
       saveAction: 'SavePreReceivable',
-      channel_id: 3,
-      comeType: 3,
+      channel_id: channelIds.advanceReceived,
+      comeType: partyPickerTypes.useReceivedAdvance,
       category: 'income_type',
       categoryType: 'incometype',
       categoryName: '收入分类',
@@ -111,7 +115,7 @@ export const advancePageSides: Record<AdvanceSide, AdvancePageSide> = {
       all: 'advanceAllDetailList',
     },
     list: { action: 'GetPreReceivableList', rows: 'PreReceivableList' },
-    search: { searchType: 3, title: '预收款总流水搜索' },
+    search: { searchType: balanceSearchTypes.advanceReceived, title: '预收款总流水搜索' },
     menuTitle: '快速预收记账',
     offsets: [
       ['对冲应收款', 'PreReceivable_HG_Receivable'],
@@ -126,7 +130,7 @@ export const advancePageSides: Record<AdvanceSide, AdvancePageSide> = {
     module: 'prepayable_list',
     refusal: '暂无添加预付账单权限',
     flags: ['prepay_sync', 'prepay_manage'],
-    bill: { bill_type: 1, flags: ['sync_spend_bill', 'sync_spend_bill_project'] },
+    bill: { bill_type: billTypes.expense, flags: ['sync_spend_bill', 'sync_spend_bill_project'] },
     accent: 'above0',
     refusedState: 'noMore',
     entryForm: {
@@ -136,8 +140,8 @@ export const advancePageSides: Record<AdvanceSide, AdvancePageSide> = {
       infoField: 'PrePayableInfo',
       dateField: 'prepayable_date',
       saveAction: 'SavePrePayable',
-      channel_id: 4,
-      comeType: 4,
+      channel_id: channelIds.advancePaid,
+      comeType: partyPickerTypes.usePaidAdvance,
       category: 'spend_type',
       categoryType: 'expendituretype',
       categoryName: '支出分类',
@@ -162,7 +166,7 @@ export const advancePageSides: Record<AdvanceSide, AdvancePageSide> = {
       all: 'prepayAllDetailList',
     },
     list: { action: 'GetPrePayableList', rows: 'PrePayableList' },
-    search: { searchType: 4, title: '预付款总流水搜索' },
+    search: { searchType: balanceSearchTypes.advancePaid, title: '预付款总流水搜索' },
     menuTitle: '快速预付记账',
     offsets: [
       ['对冲应付款', 'PrePayable_HG_Payable'],

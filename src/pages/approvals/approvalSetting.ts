@@ -1,4 +1,5 @@
 import { reactive } from 'vue'
+import { auditModes, auditScopes, requiredApprovers } from '@/shared/approvals'
 import type { ScopedApprovers, Approver } from '@/components/approvers/approvers'
 
 type Code = number | string
@@ -9,9 +10,9 @@ export interface ApprovalSetting {
   is_one_approve: Code
   audit_in_order: Code
   is_audit_by_group: Code
-  /** 1: one list of approvers. 2: approvers for each department or project. */
+  /** A code from `auditModes`. */
   audit_mode: Code
-  /** With `audit_mode` 2: 1 for departments, 2 for projects. */
+  /** Who has separate approvers: a code from `auditScopes`. */
   audit_type: Code
   /** 1: each department or project has its own approval rules. */
   is_deptproject_alone: Code
@@ -24,11 +25,11 @@ export interface ApprovalSetting {
 export const emptyApprovalSetting = () =>
   reactive<ApprovalSetting>({
     has_dept_project_audit: 1,
-    is_one_approve: 1,
+    is_one_approve: requiredApprovers.one,
     audit_in_order: 0,
     is_audit_by_group: 0,
-    audit_mode: 1,
-    audit_type: 1,
+    audit_mode: auditModes.wholeBook,
+    audit_type: auditScopes.department,
     is_deptproject_alone: 0,
     audit_user_list: [],
     dept_audit_user_list: [],
@@ -40,4 +41,4 @@ export const emptyApprovalSetting = () =>
  * 0.
  */
 export const groupApprovalFlag = ({ is_one_approve, is_audit_by_group }: ApprovalSetting) =>
-  is_one_approve === 2 ? is_audit_by_group : 0
+  is_one_approve === requiredApprovers.all ? is_audit_by_group : 0

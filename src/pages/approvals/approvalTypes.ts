@@ -3,6 +3,7 @@ import { approvalTargets } from '@/common/approvalTargets'
 import { openRecord } from '@/common/recordPages'
 import { callService } from '@/common/serviceClient'
 import { UserServiceUrl } from '@/shared/services'
+import { approvalCodes } from '@/shared/approvals'
 import { toast } from '@/shell/messages'
 import { onShow } from '@/shell/pages'
 
@@ -43,6 +44,7 @@ export interface ApprovalItem {
   audit_type: Code
   audit_type_cn: string
   target_id: Code
+  /** Variant of the record: a code from `documentTypes` or `loanTypes`. */
   data_type?: Code
   date: string
   amount: Code
@@ -54,7 +56,7 @@ export interface ApprovalItem {
 }
 
 /** Messages for types whose records can't be shown in the app. */
-const unsupportedTypes: Record<string, string> = { 61: '请在电脑版查看工资条详情' }
+const unsupportedTypes: Record<string, string> = { [approvalCodes.payroll]: '请在电脑版查看工资条详情' }
 
 /**
  * Opens the detail page of any record in the approval center, not only of a bill. Shows a message if the app has no page for
@@ -64,5 +66,5 @@ export function goBillDetail({ audit_type, target_id, data_type }: ApprovalItem)
   const target = approvalTargets[audit_type]
   if (!target) return toast(unsupportedTypes[audit_type] ?? '请在电脑版或相应模块查看详情')
   const [kind, variant] = target
-  openRecord(kind, target_id, variant?.(data_type === 1))
+  openRecord(kind, target_id, variant?.(data_type))
 }

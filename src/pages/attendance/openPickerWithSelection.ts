@@ -33,6 +33,6 @@ export async function openPickerWithSelection(
     if (pageRows.length < size) break
     if (pageIndex === 1) count = Number(reply.RecordCount) // some services return it only with the first page
   }
-  storage.set('dataPremissionList', selected)
+  storage.set('dataPremissionList', selected) // the picker reads its selection from here
   openPage(picker, query as Record<string, string>)
 }

@@ -1,3 +1,5 @@
+import { punchPlaceStatuses } from '@/shared/office'
+
 /** Place where employees can punch. */
 export interface PunchPlace {
   id: number
@@ -9,7 +11,7 @@ export interface PunchPlace {
   longitude: number | string
   latitude: number | string
   address_alias: string
-  /** 1 on, 2 off. */
+  /** A code from `punchPlaceStatuses`. */
   status: number
   time_list: { begin_time: string; end_time: string }[]
 }
@@ -19,6 +21,6 @@ export const rangeOptions = [
   { value: 2, label: '不限制' },
 ]
 export const statusOptions = [
-  { value: 1, label: '开启' },
-  { value: 2, label: '关闭' },
+  { value: punchPlaceStatuses.on, label: '开启' },
+  { value: punchPlaceStatuses.off, label: '关闭' },
 ]

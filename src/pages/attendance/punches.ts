@@ -15,7 +15,7 @@ export interface Punch {
   pictures: string
   videos: string
   attach_list: AttachmentRecord[]
-  /** In lists: 1 unread, 2 read. */
+  /** In lists: a code from `punchReadStates`. */
   is_read: number
   is_read_cn: string
 }

@@ -52,7 +52,7 @@ export function usePunchRule() {
   /** Saves after a tap on a switch, and resets it if that fails. */
   async function saveSwitch() {
     await save.run()
-    Object.assign(rule, stored)
+    Object.assign(rule, stored) // changes nothing after a success
   }
   return { rule, record, save, saveSwitch }
 }

@@ -1,15 +1,20 @@
 import type { FormAttachments } from '@/shared/attachments'
+import { pseudoAccountIds } from '@/shared/accounts'
 import type { AttributeForm } from '@/components/attributeForm/useAttributeForm'
 import type { HandlingCharge } from '@/components/handlingCharge/useHandlingCharge'
 import { type NumericValue, emptyMoneyForm, type useFormDefaults } from '@/components/moneyForm/moneyForm'
 import type { PaymentPart } from '@/components/payment/paymentParts'
 import type { BillEntrySide } from './billEntrySides'
 
-/** 1 one account, 2 split over several accounts, 3 split over several periods. */
-export type EntryMode = 1 | 2 | 3
+/** How a bill is entered: paid by one account, split over several accounts, or split over several periods. */
+export const entryModes = { single: 1, split: 2, periodic: 3 } as const
+export type EntryMode = (typeof entryModes)[keyof typeof entryModes]
 
 /** The pseudo account of bills that an employee's petty cash pays. */
-export const pettyCashAccount = { paytype_id: -3 as NumericValue, paytype_name: '备用金账户' }
+export const pettyCashAccount = {
+  paytype_id: pseudoAccountIds.pettyCash as NumericValue,
+  paytype_name: '备用金账户',
+}
 export const noAccount = { paytype_id: 0 as NumericValue, paytype_name: '' }
 /** Fields that depend on the counterparty, as they are without one. */
 export const noBalances = {

@@ -1,6 +1,12 @@
 import type { Flag } from '@/shared/flagNames'
 import type { ModuleKey } from '@/shared/rights'
 import { EmployeeServiceUrl, FinanceServiceUrl } from '@/shared/services'
+import { channelIds, type ChannelId } from '@/shared/customFields'
+import { billRelationTypes } from '@/shared/bills'
+import { counterpartyRoles } from '@/shared/counterparties'
+import { type AdvanceSideCode, advanceSideCodes } from '@/shared/advanceOperations'
+import { equityTypes, type EquityType } from '@/common/recordPages'
+import { partyPickerTypes } from '@/components/counterparties/partyTypes'
 import { type BillSide, billSides } from '@/components/bills/billSides'
 import type { PageName } from '@/shell/pages'
 import type { BillFormFields } from './billEntryForm'
@@ -29,15 +35,19 @@ export interface BillEntrySide extends BillSide {
   infoField: 'IncomeInfo' | 'ExpenditureInfo'
   idField: 'incomeId' | 'expenditureId'
   /** Number of the custom fields of such bills. */
-  channel_id: 1 | 2
-  advanceAccount: BillSide['advanceAccount'] & { show_other: 1 | 2; pick: Record<string, string | number> }
+  channel_id: ChannelId
+  advanceAccount: BillSide['advanceAccount'] & {
+    show_other: AdvanceSideCode
+    pick: Record<string, string | number>
+  }
   /** The debts that the bill can settle. `pick` is the query for the picker of counterparties. */
   debt: { name: '应收款' | '应付款'; module: ModuleKey; pick: Record<string, string | number> }
   /** Bills with this category must be entered as payments of shareholders. */
-  equity: { category: '股东投资' | '股东分红'; selectType: 0 | 1 }
+  equity: { category: '股东投资' | '股东分红'; selectType: EquityType }
   actualLabel: '实收' | '实付'
   splitPage: PageName
   instalmentPage: PageName
+  /** The records that such a bill can be made from, by the `relation_type` of the bill. */
   sources: Record<number, BillSource>
   flags: {
     always: Flag[]
@@ -57,23 +67,27 @@ export const billEntrySides: Record<'income' | 'spend', BillEntrySide> = {
     infoAction: 'GetIncomeInfo',
     infoField: 'IncomeInfo',
     idField: 'incomeId',
-    channel_id: 1,
+    channel_id: channelIds.income,
     advanceAccount: {
       ...billSides.income.advanceAccount,
-      show_other: 1,
-      pick: { comeType: 3, add_type: 'refund_pre_receive_consume' },
+      show_other: advanceSideCodes.received,
+      pick: { comeType: partyPickerTypes.useReceivedAdvance, add_type: 'refund_pre_receive_consume' },
     },
     debt: {
       name: '应收款',
       module: 'receivable_list',
-      pick: { comeType: 5, add_type: 'receive_debt', default_type: 1 },
+      pick: {
+        comeType: partyPickerTypes.showDebt,
+        add_type: 'receive_debt',
+        default_type: counterpartyRoles.customer,
+      },
     },
-    equity: { category: '股东投资', selectType: 0 },
+    equity: { category: '股东投资', selectType: equityTypes.investment },
     actualLabel: '实收',
     splitPage: 'payTypeIncomeBill',
     instalmentPage: 'incomeDividePeriodDetail',
     sources: {
-      1: {
+      [billRelationTypes.debt]: {
         ...debt,
         action: 'GetReceivableInfo',
         idField: 'receivableId',
@@ -93,30 +107,34 @@ export const billEntrySides: Record<'income' | 'spend', BillEntrySide> = {
     infoAction: 'GetExpenditureInfo',
     infoField: 'ExpenditureInfo',
     idField: 'expenditureId',
-    channel_id: 2,
+    channel_id: channelIds.expense,
     advanceAccount: {
       ...billSides.spend.advanceAccount,
-      show_other: 2,
-      pick: { comeType: 4, add_type: 'refund_pre_pay_consume' },
+      show_other: advanceSideCodes.paid,
+      pick: { comeType: partyPickerTypes.usePaidAdvance, add_type: 'refund_pre_pay_consume' },
     },
     debt: {
       name: '应付款',
       module: 'payable_list',
-      pick: { comeType: 5, add_type: 'pay_debt', default_type: 2 },
+      pick: {
+        comeType: partyPickerTypes.showDebt,
+        add_type: 'pay_debt',
+        default_type: counterpartyRoles.supplier,
+      },
     },
-    equity: { category: '股东分红', selectType: 1 },
+    equity: { category: '股东分红', selectType: equityTypes.dividend },
     actualLabel: '实付',
     splitPage: 'payTypeBill',
     instalmentPage: 'spendDividePeriodDetail',
     sources: {
-      1: {
+      [billRelationTypes.debt]: {
         ...debt,
         action: 'GetPayableInfo',
         idField: 'payableId',
         infoField: 'PayableInfo',
         copiedFields: [],
       },
-      2: {
+      [billRelationTypes.expenseClaim]: {
         service: EmployeeServiceUrl,
         action: 'GetReimbursementInfo',
         idField: 'reimbursementId',
@@ -131,7 +149,10 @@ export const billEntrySides: Record<'income' | 'spend', BillEntrySide> = {
       linked: (relation_type, several) =>
         several
           ? ['sync_declare', 'sync_pay']
-          : ['sync_pay', ...(relation_type === 12 ? (['sync_out_task_detail'] as const) : [])],
+          : [
+              'sync_pay',
+              ...(relation_type === billRelationTypes.outsourcing ? (['sync_out_task_detail'] as const) : []),
+            ],
     },
   },
 }

@@ -15,16 +15,15 @@ export function billFormPickers(entry: BillEntry) {
   const { side, form } = entry
   return {
     openAccountPicker() {
-      const { paytype_id, paytype_name } = form
+      const { paytype_id: accountId, paytype_name: accountName } = form
+      const isMadeFromRecord = entry.relation_type > 0
       if (entry.isSplit) return refuse('多账户不可编辑支付账户')
-      if (isSameValue(paytype_id, pettyCashAccount.paytype_id))
+      if (isSameValue(accountId, pettyCashAccount.paytype_id))
         return refuse(`${pettyCashAccount.paytype_name}不可编辑`)
-      if (entry.relation_type > 0 && paytype_name === side.advanceAccount.name)
-        return refuse(`${paytype_name}不可编辑`)
-      openPage(
-        'commonSelectPayType',
-        entry.relation_type ? {} : { show_other: side.advanceAccount.show_other },
-      )
+      if (isMadeFromRecord && accountName === side.advanceAccount.name)
+        return refuse(`${accountName}不可编辑`)
+      // `show_other` adds the account with which a counterparty's advance pays the bill.
+      openPage('commonSelectPayType', isMadeFromRecord ? {} : { show_other: side.advanceAccount.show_other })
     },
     openSplitEditor() {
       openPartsEditor(form.payTypeMoneyList, side.splitPage)

@@ -1,4 +1,5 @@
 import { joinAttachments } from '@/shared/attachments'
+import { billRelationTypes } from '@/shared/bills'
 import { isSameValue } from '@/common/numbers'
 import { instalmentPageQuery } from '@/components/moneyForm/instalments'
 import { emptyCategory } from '@/components/moneyForm/moneyForm'
@@ -9,6 +10,7 @@ import {
   noAccount,
   settlesOpenDebts,
   pettyCashAccount,
+  entryModes,
 } from './billEntryForm'
 import type { BillEntrySide } from './billEntrySides'
 
@@ -35,32 +37,34 @@ export const pickFields = <T extends object, Name extends keyof T>(from: T, name
 
 /** Returns the request fields that save the entered bill. For a bill in instalments, use `instalmentPageData` instead. */
 export function billRequestFields(entry: BillEntry) {
-  const { side, form, declare_id, relation_type, customFields } = entry
+  const { side, form, declare_id: sourceId, relation_type, customFields } = entry
   return {
     [side.dateField]: form.date,
     ...pickFields(form, commonFields),
     tags: form.tags,
-    ...(entry.mode === 1 ? singleAccountFields(entry) : splitAccountFields(form)),
+    ...(entry.mode === entryModes.single ? singleAccountFields(entry) : splitAccountFields(form)),
     ...joinAttachments(entry.attached),
-    ...(declare_id > 0 && { relation_id: declare_id, relation_type }),
+    ...(sourceId > 0 && { relation_id: sourceId, relation_type }),
     is_receivablepayable_offset: settlesOpenDebts(form) ? 1 : undefined,
-    is_duplicate_bill_judgment: 1,
-    ...customFields.fields(),
+    is_duplicate_bill_judgment: 1, // the service looks for similar bills first
+    ...customFields.requestFields(),
   }
 }
 
 function singleAccountFields(entry: BillEntry) {
-  const { side, form, id, isCopy, relation_type, ready_money_switch, charge } = entry
+  const { side, form, id, isCopy, charge, total_torepaid_amount: availablePettyCash } = entry
+  const paysDebt = entry.relation_type === billRelationTypes.debt
+  const usesPettyCash = entry.ready_money_switch === 1
   return {
-    [side.idField]: isCopy ? 0 : id || undefined,
+    [side.idField]: isCopy ? 0 : id || undefined, // a copy sends 0, a new bill sends no id
     money: form.money,
     ...pickFields(form, [...categoryFields, ...accountFields]),
-    ...charge.fields(),
-    bad_amount: relation_type === 1 && Number(form.bad_amount) > 0 ? form.bad_amount : undefined,
-    ...(side.label === '支出' && { is_petty_cash_offset: ready_money_switch === 1 ? 1 : 2 }),
+    ...charge.requestFields(),
+    // The part of the debt that is written off.
+    bad_amount: paysDebt && Number(form.bad_amount) > 0 ? form.bad_amount : undefined,
+    ...(side.label === '支出' && { is_petty_cash_offset: usesPettyCash ? 1 : 2 }), // 1 yes, 2 no
     // The amount that the form has shown. The service refuses the bill if there is less petty cash now.
-    petty_cash_amount:
-      !id && ready_money_switch === 1 ? Math.min(Number(form.money), entry.total_torepaid_amount) : undefined,
+    petty_cash_amount: !id && usesPettyCash ? Math.min(Number(form.money), availablePettyCash) : undefined,
   }
 }
 
@@ -72,8 +76,8 @@ function splitAccountFields({ payTypeMoneyList: parts }: BillFormFields) {
     charge_amount: part.charge_money,
     ...pickFields(part, categoryFields),
   }))
-  const category = { category_id: 0, category_name: '多类别', category_id2: 0, category_name2: '' }
-  return { money: sumPaymentParts(parts), ...category, paytype_list }
+  const manyCategories = { category_id: 0, category_name: '多类别', category_id2: 0, category_name2: '' }
+  return { money: sumPaymentParts(parts), ...manyCategories, paytype_list }
 }
 
 /** Returns the entered bill as data for the page that shows and saves its instalments. */
@@ -96,6 +100,8 @@ export function toBillForm(
   side: BillEntrySide,
   isCopy: boolean,
 ): Partial<BillFormFields> {
+  const isSplit = bill.is_merge_parent === 1
+  const isPaidByPettyCash = isSameValue(bill.paytype_id, pettyCashAccount.paytype_id)
   return {
     ...pickFields(bill as BillFormFields, [
       'money',
@@ -105,9 +111,9 @@ export function toBillForm(
       ...accountFields,
     ]),
     date: bill[side.dateField],
-    have_payee_project: Number(bill.payee_project_id) > 0 ? 1 : 0,
+    have_payee_project: Number(bill.payee_project_id) > 0 ? 1 : 0, // shows the row for the sub-unit
     // A copy isn't split, and isn't paid by petty cash, because it belongs to no expense claim.
-    ...(isCopy && bill.is_merge_parent === 1 && emptyCategory),
-    ...(isCopy && isSameValue(bill.paytype_id, pettyCashAccount.paytype_id) && noAccount),
+    ...(isCopy && isSplit && emptyCategory),
+    ...(isCopy && isPaidByPettyCash && noAccount),
   }
 }

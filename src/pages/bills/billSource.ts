@@ -18,31 +18,33 @@ import type { BillSource } from './billEntrySides'
  */
 export async function loadBillSource(entry: BillEntry, source: BillSource) {
   const { service, action, idField, infoField } = source
-  const { form } = entry
+  const { form, declare_id: sourceId } = entry
   const reply = await callService(
     service,
     action,
-    { [idField]: entry.declare_id },
-    { overlay: true, refused: ({ ReturnMessage }) => toast(ReturnMessage, 3000), failed: 'silent' },
+    { [idField]: sourceId },
+    { overlay: true, refused: ({ ReturnMessage }) => toast(ReturnMessage, { ms: 3000 }), failed: 'silent' },
   )
   const record: Record<string, any> | undefined = reply?.[infoField]
   if (!record) return
 
   const fieldNames = ['date', 'project_id', 'project_name', 'payee_id', 'payee_name', ...source.copiedFields]
-  // The open amount, if the reply contains one.
+  // A debt may be paid in part already, so the bill starts with what is still open.
   const money = record.amount_balance ?? record.money
   Object.assign(form, pickFields(record, fieldNames), { money, detail: record[source.detailField] })
   if (source.hasBillCategory && Number(record.category_id)) {
     Object.assign(form, pickFields(record, categoryFields), { parent_id: 0, have_child: 0 })
-    entry.choices.fillCategoryDetails()
+    entry.choices.fillCategoryDetails() // replaces both zeros by the values of the category
   }
-  form.have_payee_project = Number(form.payee_project_id) > 0 ? 1 : 0
+  form.have_payee_project = Number(form.payee_project_id) > 0 ? 1 : 0 // shows the row for the sub-unit
   entry.locked = { payee: !!form.payee_name, project: !!form.project_name }
   entry.attached = { pictures: splitAttachments(record.attach_list).pictures, files: [] }
   entry.customFields.copyAnswers(record.attribute_list)
-  entry.total_torepaid_amount = Number(record.petty_cash_amount) || 0
-  if (entry.total_torepaid_amount > 0 && bookSettings().is_petty_cash_offset === 1)
-    setPettyCashPayment(entry, 1)
+
+  const availablePettyCash = Number(record.petty_cash_amount) || 0
+  entry.total_torepaid_amount = availablePettyCash
+  const usesPettyCashByDefault = bookSettings().is_petty_cash_offset === 1
+  if (availablePettyCash > 0 && usesPettyCashByDefault) setPettyCashSwitch(entry, 1)
 }
 
 /**
@@ -50,10 +52,10 @@ export async function loadBillSource(entry: BillEntry, source: BillSource) {
  * - on: petty cash becomes the account if it covers the whole bill. Otherwise, the selected account stays.
  * - off: if petty cash is the account, it is deselected. The user has to select another account.
  */
-export function setPettyCashPayment(entry: BillEntry, value: NumericValue) {
-  const { form, total_torepaid_amount } = entry
+export function setPettyCashSwitch(entry: BillEntry, value: NumericValue) {
+  const { form, total_torepaid_amount: availablePettyCash } = entry
   entry.ready_money_switch = value
   if (value !== 1) {
     if (isSameValue(form.paytype_id, pettyCashAccount.paytype_id)) Object.assign(form, noAccount)
-  } else if (Number(form.money) <= total_torepaid_amount) Object.assign(form, pettyCashAccount)
+  } else if (Number(form.money) <= availablePettyCash) Object.assign(form, pettyCashAccount)
 }

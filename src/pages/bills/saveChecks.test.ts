@@ -18,7 +18,7 @@ beforeEach(() => {
 
 /** An empty entry form, with a required custom field and a picture that is still being uploaded. */
 function open(side: keyof typeof billEntrySides, mode: EntryMode) {
-  const customFields = { answer: '', check: () => (customFields.answer ? undefined : '收据编号不能为空') }
+  const customFields = { answer: '', findError: () => (customFields.answer ? undefined : '收据编号不能为空') }
   const entry = {
     side: billEntrySides[side],
     form: emptyBillForm(),
@@ -28,7 +28,7 @@ function open(side: keyof typeof billEntrySides, mode: EntryMode) {
     dividePeriodValue: 1,
     dividePeriodNum: '',
     attached: { pictures: [{ name: 'a.png', size: 1, url: '', attach_id: 0 }], files: [] },
-    charge: { handling_charge_switch: 0, charge_money: '', check: () => false as string | false },
+    charge: { handling_charge_switch: 0, charge_money: '', findError: () => false as string | false },
     customFields,
   }
   return entry as unknown as BillEntry & { customFields: { answer: string } }

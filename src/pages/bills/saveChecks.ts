@@ -5,7 +5,7 @@ import { instalmentChecks } from '@/components/moneyForm/instalments'
 import { requiredFieldChecks, isReferenceMissing } from '@/components/moneyForm/moneyForm'
 import { usedParts } from '@/components/payment/paymentParts'
 import type { SaveCheck } from '@/components/save/useSave'
-import { type BillEntry, type EntryMode, settlesOpenDebts } from './billEntryForm'
+import { type BillEntry, type EntryMode, settlesOpenDebts, entryModes } from './billEntryForm'
 import type { BillEntrySide } from './billEntrySides'
 
 /** The checks by name. A check is a condition with the message that is shown if it applies. */
@@ -16,22 +16,18 @@ function checks(entry: BillEntry) {
   const parts = usedParts(form.payTypeMoneyList)
   const requiredFields = requiredFieldChecks(form)
   const isPaidByAdvance = isSameValue(form.paytype_id, advanceAccount.id)
+  const categorized = entry.mode === entryModes.split ? [form, ...parts] : [form]
+  const isEquity = categorized.some(({ category_name }) => category_name === equity.category)
   /** The parts of a split bill have handling charges of their own. */
   const hasCharge = !isSplit && charge.handling_charge_switch === 1 && Number(charge.charge_money) !== 0
   const lacksSubcategory = (of: object & { have_child: unknown }) =>
-    of.have_child === 1 && isReferenceMissing(of, 'category', '2')
+    of.have_child === 1 && isReferenceMissing(of, 'category', { level: '2' })
 
   return {
     amount: [[money === 0, '输入金额不能为0']],
     amountAbove0: [[money <= 0, '输入金额不能为0']],
-    equity: [
-      [
-        [form, ...(entry.mode === 2 ? parts : [])].some(
-          ({ category_name }) => category_name === equity.category,
-        ),
-        () => offerShareholderPage(equity),
-      ],
-    ],
+    // Investments and dividends are entered on pages of their own.
+    equity: [[isEquity, () => offerShareholderPage(equity)]],
     category: [[!isSplit && isReferenceMissing(form, 'category'), `${label}分类不能为空`]],
     // A correction can't change the category.
     secondLevel: [[!isSplit && !entry.isCorrection && lacksSubcategory(form), '请选择二级分类']],
@@ -45,7 +41,7 @@ function checks(entry: BillEntry) {
     handler: [requiredFields.handler],
     project: [requiredFields.project],
     department: [requiredFields.department],
-    charge: isSplit ? [] : [charge.check],
+    charge: isSplit ? [] : [charge.findError],
     negative: [
       [money < 0 && isPaidByAdvance, `负数金额不能选择${advanceAccount.name}`],
       [money < 0 && hasCharge, '负数金额不能开启手续费'],
@@ -61,7 +57,7 @@ function checks(entry: BillEntry) {
     ],
     existing: [[entry.id > 0, '不能多笔账单更新']],
     periods: instalmentChecks(entry),
-    custom: [entry.customFields.check],
+    custom: [entry.customFields.findError],
     uploads: [() => uploadError(entry.attached)],
   } satisfies Record<string, SaveCheck[]>
 }
@@ -71,14 +67,16 @@ const periodChecks =
 /** Names of the checks in the order in which they run, by kind of bill and mode. */
 const checkOrders: Record<BillEntrySide['label'], Record<EntryMode, string>> = {
   收入: {
-    1: 'amount equity category account party secondLevel date handler project department charge negative badDebt custom uploads',
-    2: 'parts equity date handler project department custom existing uploads',
-    3: periodChecks,
+    [entryModes.single]:
+      'amount equity category account party secondLevel date handler project department charge negative badDebt custom uploads',
+    [entryModes.split]: 'parts equity date handler project department custom existing uploads',
+    [entryModes.periodic]: periodChecks,
   },
   支出: {
-    1: 'amount equity category secondLevel account party date handler project negative department badDebt custom uploads',
-    2: 'parts equity date handler existing project department custom uploads',
-    3: periodChecks,
+    [entryModes.single]:
+      'amount equity category secondLevel account party date handler project negative department badDebt custom uploads',
+    [entryModes.split]: 'parts equity date handler existing project department custom uploads',
+    [entryModes.periodic]: periodChecks,
   },
 }
 

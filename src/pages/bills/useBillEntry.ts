@@ -1,5 +1,7 @@
 import { reactive, watch } from 'vue'
 import { splitAttachments } from '@/shared/attachments'
+import { billRelationTypes } from '@/shared/bills'
+import { instalmentIntervals } from '@/components/moneyForm/instalments'
 import { companyOptions, companyProfile } from '@/common/companyCache'
 import { isSameValue } from '@/common/numbers'
 import { useAttributeForm } from '@/components/attributeForm/useAttributeForm'
@@ -9,7 +11,7 @@ import { useDefaultDate } from '@/components/rows/useDefaultDate'
 import { clearCalculator } from '@/components/xlCalculator/clearCalculator'
 import { deferResults, useResultFields, onShow, usePage } from '@/shell/pages'
 import { toBillForm } from './billRequestFields'
-import { type BillEntry, emptyBillForm, noBalances } from './billEntryForm'
+import { type BillEntry, emptyBillForm, noBalances, entryModes } from './billEntryForm'
 import { loadBillSource } from './billSource'
 import type { BillEntrySide } from './billEntrySides'
 
@@ -31,17 +33,17 @@ export function useBillEntry(side: BillEntrySide) {
   const state = reactive({
     side,
     form,
-    mode: 1 as const,
+    mode: entryModes.single,
     id: queryNumber('id'),
     isCopy,
     isCorrection: !!query.correction,
     isSplit: false,
     declare_id: isCopy ? 0 : queryNumber('declare_id'),
-    relation_type: isCopy ? 0 : queryNumber('relation_type'),
+    relation_type: isCopy ? billRelationTypes.none : queryNumber('relation_type'),
     locked: { payee: false, project: false },
     ready_money_switch: 0,
     total_torepaid_amount: 0,
-    dividePeriodValue: 1,
+    dividePeriodValue: instalmentIntervals.month,
     dividePeriodNum: '',
     attached: splitAttachments(),
   })
@@ -68,27 +70,37 @@ export function useBillEntry(side: BillEntrySide) {
   let suggestsOffset = true
   watch(
     () => Number(form.customer_balance) > 0,
-    (hasDebts) => hasDebts || (suggestsOffset = true),
+    (hasDebts) => {
+      if (!hasDebts) suggestsOffset = true
+    },
   )
   watch(
     () => Number(form.payee_id),
-    (payeeId) => payeeId || Object.assign(form, noBalances),
+    (payeeId) => {
+      if (!payeeId) Object.assign(form, noBalances)
+    },
   )
   watch(
     () => Number(form.money) < 0,
-    (isNegative) => isNegative && (form.is_receivablepayable_offset = 0),
+    (isNegative) => {
+      if (isNegative) form.is_receivablepayable_offset = 0
+    },
   )
 
+  // The user may have picked another account or counterparty.
   onShow(() => {
     if (isPaidByAdvance() || !canSettleDebts)
       Object.assign(form, { customer_balance: 0, is_receivablepayable_offset: 0 })
     if (!isPaidByAdvance()) form.change_balance_name = ''
 
+    // Suggests once to settle the open debts of the counterparty, if they exceed the amount of the bill.
     const money = Number(form.money)
-    if (!suggestsOffset || !(money > 0) || money >= Number(form.customer_balance)) return
+    const openDebts = Number(form.customer_balance)
+    if (!suggestsOffset || !(money > 0) || money >= openDebts) return
     suggestsOffset = false
-    const hasNoSource = !entry.declare_id && !entry.relation_type
-    if (hasNoSource && (!entry.id || isCopy)) form.is_receivablepayable_offset = 1
+    const isNewBill = !entry.id || isCopy
+    const isMadeFromRecord = entry.declare_id || entry.relation_type
+    if (isNewBill && !isMadeFromRecord) form.is_receivablepayable_offset = 1
   })
 
   /** Fills a new bill with today's date, the default project and the values in the page's query. */
@@ -103,10 +115,11 @@ export function useBillEntry(side: BillEntrySide) {
 
     const source = queryNumber('bill_type') === side.bill_type ? side.sources[entry.relation_type] : undefined
     // If no related record is loaded, the user can still choose a project.
-    if (entry.relation_type) entry.locked = { payee: true, project: !!source || Number(form.project_id) > 0 }
+    const hasProject = !!source || Number(form.project_id) > 0
+    if (entry.relation_type) entry.locked = { payee: true, project: hasProject }
     // The related record also determines the date.
     if (entry.declare_id && source) void loadBillSource(entry, source).then(deferResults())
-    else useDefaultDate(form, () => entry.attached)
+    else useDefaultDate(form, () => entry)
   }
 
   /** Shows the loaded bill that is changed or copied. */
@@ -114,11 +127,11 @@ export function useBillEntry(side: BillEntrySide) {
     Object.assign(form, toBillForm(bill, side, isCopy))
     defaults.fillCategoryDetails()
     entry.isSplit = bill.is_merge_parent === 1 && !isCopy
-    if (!isCopy) entry.relation_type = Number(bill.relation_type) || 0
+    if (!isCopy) entry.relation_type = Number(bill.relation_type) || billRelationTypes.none
     entry.attached = splitAttachments(bill.attach_list)
-    const fromPettyCash = isCopy ? 0 : Number(bill.petty_cash_list?.[0]?.money) || 0
-    entry.total_torepaid_amount = fromPettyCash
-    entry.ready_money_switch = fromPettyCash > 0 ? 1 : 0
+    const paidByPettyCash = isCopy ? 0 : Number(bill.petty_cash_list?.[0]?.money) || 0
+    entry.total_torepaid_amount = paidByPettyCash
+    entry.ready_money_switch = paidByPettyCash > 0 ? 1 : 0
     void entry.charge.showRecordCharge(bill)
   }
 
@@ -130,7 +143,7 @@ export function useBillEntry(side: BillEntrySide) {
       isCorrection: false,
       isSplit: false,
       declare_id: 0,
-      relation_type: 0,
+      relation_type: billRelationTypes.none,
       locked: { payee: false, project: false },
       ready_money_switch: 0,
       total_torepaid_amount: 0,

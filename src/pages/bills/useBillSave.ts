@@ -7,13 +7,13 @@ import { storage } from '@/shell/storage'
 import type { DuplicateBill } from './duplicateBills.vue'
 import { saveChecks } from './saveChecks'
 import { instalmentPageData, billRequestFields } from './billRequestFields'
-import type { BillEntry } from './billEntryForm'
-import { setPettyCashPayment } from './billSource'
+import { type BillEntry, entryModes } from './billEntryForm'
+import { setPettyCashSwitch } from './billSource'
 
 /**
  * Returns what the form of a bill needs to save:
  * - `submit()` saves the bill and closes the page.
- * - `submit(true)` saves the bill and calls `startOver`, which empties the form for the next bill.
+ * - `submit({ startsAnother: true })` saves the bill and calls `startOver`, which empties the form for the next bill.
  * - `save`: the result of `useSave`. `save.isSaving` is true while the bill is being saved.
  * - `duplicates.open` becomes true if the service has found similar bills, `duplicates.bills`. Nothing is saved then.
  * - `resume()` saves the bill in spite of similar bills.
@@ -31,8 +31,9 @@ export function useBillSave(entry: BillEntry, startOver: () => void) {
     action: side.saveAction,
     fields: () => billRequestFields(entry),
     flags: () => {
-      const linked = entry.declare_id > 0 ? side.flags.linked(entry.relation_type, entry.mode !== 1) : []
-      return [...side.flags.always, ...linked]
+      const { declare_id: sourceId, relation_type, mode } = entry
+      const sourceFlags = sourceId > 0 ? side.flags.linked(relation_type, mode !== entryModes.single) : []
+      return [...side.flags.always, ...sourceFlags]
     },
     onSaved: () => (duplicates.open = false),
     successMessage: () => (entry.id > 0 ? '更新账单成功' : '添加账单成功'),
@@ -41,9 +42,9 @@ export function useBillSave(entry: BillEntry, startOver: () => void) {
       // part.
       if (petty_cash_amount !== undefined && !entry.id) {
         entry.total_torepaid_amount = Number(petty_cash_amount)
-        setPettyCashPayment(entry, 0)
+        setPettyCashSwitch(entry, 0)
       }
-      if (!(Number(DuplicateRecordCount) > 0)) return toast(ReturnMessage, 3000)
+      if (!(Number(DuplicateRecordCount) > 0)) return toast(ReturnMessage, { ms: 3000 })
       Object.assign(duplicates, { open: true, bills: DuplicateBillList, count: Number(DuplicateRecordCount) })
     },
   })
@@ -52,9 +53,9 @@ export function useBillSave(entry: BillEntry, startOver: () => void) {
   return {
     save,
     duplicates,
-    submit(another = false) {
+    submit({ startsAnother = false } = {}) {
       if (save.isSaving) return
-      addsAnother = another
+      addsAnother = startsAnother
       void save.run(afterSaveOptions())
     },
     /** Saves again without the check for similar bills. */

@@ -17,9 +17,9 @@ export interface Book {
 export function useSwitchBook() {
   const later = useTimeout()
   return async ({ book_id }: Book) => {
-    if (isSameValue(book_id, getBookId())) return toastSuccess('当前已为该账本', 1000)
+    if (isSameValue(book_id, getBookId())) return toastSuccess('当前已为该账本', { ms: 1000 })
     if (!(await switchBook(book_id))) return
-    toastSuccess('切换成功', 1000)
+    toastSuccess('切换成功', { ms: 1000 })
     later(1000, () => autoClosePage())
   }
 }

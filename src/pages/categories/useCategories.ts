@@ -1,4 +1,4 @@
-import { type CategoryType, categoryTypes } from '@/shared/categoryTypes'
+import { type CategoryType, categoryTypes, categoryTypeCodes } from '@/shared/categoryTypes'
 import type { Fields } from '@/common/serviceClient'
 import { CategoryServiceUrl } from '@/shared/services'
 import { type List, usePagedList } from '@/components/pagedList/usePagedList'
@@ -12,13 +12,13 @@ export interface Category {
   have_child?: number | string
   sort_id?: number
   add_time?: string
-  /** 2: hidden. */
+  /** A code from `categoryStatuses`. */
   status?: number | string
 }
 
 /** Returns the category type of a page by its query (`classifyType`), or the income categories. */
 export const getCategoryType = ({ classifyType }: Record<string, string>): CategoryType =>
-  categoryTypes[Number(classifyType)] ?? categoryTypes[1]!
+  categoryTypes[Number(classifyType)] ?? categoryTypes[categoryTypeCodes.income]!
 
 /** Returns the label of the button that adds an entry, by the title of the list. */
 export const addLabel = (title: string) => `新增${title.replace(/管理$/, '')}`

@@ -1,3 +1,4 @@
+import { contractTypes, type ContractType } from '@/shared/documents'
 import { tradeSides } from '@/components/documents/tradeSides'
 import { type FormSide, formSides } from '@/components/documents/formSides'
 import type { PageName, Query } from '@/shell/pages'
@@ -5,7 +6,7 @@ import type { PageName, Query } from '@/shell/pages'
 // What differs between the pages for contracts with customers (1) and with suppliers (2).
 
 export interface ContractSide {
-  contract_type: 1 | 2
+  contract_type: ContractType
   label: '销售合同' | '采购合同'
   module: 'contract_list1' | 'contract_list2'
   editorPage: PageName
@@ -22,7 +23,7 @@ export interface ContractSide {
 
 export const contractSides: Record<'sales' | 'purchase', ContractSide> = {
   sales: {
-    contract_type: 1,
+    contract_type: contractTypes.sales,
     label: '销售合同',
     module: 'contract_list1',
     editorPage: 'editorSalesAgreement',
@@ -33,7 +34,7 @@ export const contractSides: Record<'sales' | 'purchase', ContractSide> = {
     paidLabel: '已收金额',
   },
   purchase: {
-    contract_type: 2,
+    contract_type: contractTypes.purchase,
     label: '采购合同',
     module: 'contract_list2',
     editorPage: 'editorPurchaseAgreement',
@@ -45,9 +46,9 @@ export const contractSides: Record<'sales' | 'purchase', ContractSide> = {
   },
 }
 
-/** Returns the sales side if the query of a page has contract_type 1, else the purchase side. */
+/** Returns the side for the `contract_type` in a page's query. Any other value than that of sales means purchases. */
 export const parseContractSide = ({ contract_type }: Query): ContractSide =>
-  Number(contract_type) === 1 ? contractSides.sales : contractSides.purchase
+  Number(contract_type) === contractTypes.sales ? contractSides.sales : contractSides.purchase
 
 /**
  * Returns the reload flags to raise after a contract was changed. Pages that show contracts, orders, bills or debts reload

@@ -1,6 +1,13 @@
 import { ref } from 'vue'
 import { companyOptions, isFieldShown, companyProfile } from '@/common/companyCache'
 import { ContractInvoiceServiceUrl, StockServiceUrl } from '@/shared/services'
+import {
+  documentTypes,
+  contractAmountTypes,
+  lastEmployeeSources,
+  contractSaveStatuses,
+} from '@/shared/documents'
+import { channelIds } from '@/shared/customFields'
 import { getPms } from '@/common/session'
 import { useAttributeForm } from '@/components/attributeForm/useAttributeForm'
 import { emptyHead, headChecks } from '@/components/documents/documentHead'
@@ -26,27 +33,32 @@ export function useContractForm(side: ContractSide) {
   // Amounts of purchase contracts are rounded like those of sales.
   const pricing = { ...documentSide, name: 'sales' } as const
 
-  const addEmptyDiscounts = (rows: GoodsLine[]) => {
-    if (side.documentSide.name === 'sales')
-      for (const line of rows)
-        Object.assign(line, { tax_rate: line.tax_rate || 0, tax_rate_price: line.tax_rate_price || 0 })
-    return rows
+  /** Sets the discount of a sales line to 0 if it has none. `tax_rate` is in percent, `tax_rate_price` in yuan. */
+  function fillInDiscount(line: GoodsLine) {
+    if (documentSide.name !== 'sales') return
+    line.tax_rate ||= 0
+    line.tax_rate_price ||= 0
   }
-  const lines = useFormLines<GoodsLine>(documentSide.linesKey, addEmptyDiscounts)
-  const custom = useAttributeForm({ channel_id: 18, data_id: contractId })
+  const lines = useFormLines<GoodsLine>(documentSide.linesKey, (picked) => picked.forEach(fillInDiscount))
+  const custom = useAttributeForm({ channel_id: channelIds.contract, data_id: contractId })
 
   /** Contracts of both sides store the price in `sale_price`. */
-  const toLine = ({ sale_price, ...stored }: Record<string, any>) => ({
-    ...toFormLine(documentSide, { ...stored, [documentSide.priceField]: sale_price }),
-    old_value_num: Number(stored.quantity),
-  })
+  function toContractFormLine({ sale_price, ...stored }: Record<string, any>) {
+    const line = {
+      ...toFormLine(documentSide, { ...stored, [documentSide.priceField]: sale_price }),
+      old_value_num: Number(stored.quantity),
+    }
+    fillInDiscount(line)
+    return line
+  }
   function contractLineRequestFields(line: GoodsLine) {
     const sent = lineRequestFields(
       { ...pricing, priceField: 'sale_price' },
       { ...line, sale_price: line[documentSide.priceField] },
     )
-    const bill_id = documentSide.name === 'purchase' && { bill_id: line.bill_id || 0 }
-    return { id: (contractId && line.gid) || 0, ...sent, ...bill_id }
+    // `bill_id` is the line of the purchase list that this line fulfils.
+    const purchaseListLine = documentSide.name === 'purchase' && { bill_id: line.bill_id || 0 }
+    return { id: (contractId && line.gid) || 0, ...sent, ...purchaseListLine }
   }
   const deliveryLineRequestFields = (line: GoodsLine) => ({
     contract_product_id: line.gid,
@@ -73,21 +85,21 @@ export function useContractForm(side: ContractSide) {
       keepEmployeeOf(info.payee_id)
       return {
         ...info,
-        have_payee_project: Number(info.payee_project_id) > 0 ? 1 : 0,
+        have_payee_project: Number(info.payee_project_id) > 0 ? 1 : 0, // shows the row for the sub-unit
         discount_amount: Number(info.discount_amount) || 0,
       }
     },
     lists: {
       product: {
         lines,
-        toFormLine: (stored) => addEmptyDiscounts([toLine(stored)])[0]!,
+        toFormLine: toContractFormLine,
         toRequestLine: isDelivery ? deliveryLineRequestFields : contractLineRequestFields,
       },
     },
     custom,
     checks(form) {
       const { warehouse, payee, date, lines: linesCheck, project, department } = headChecks(form, lines.rows)
-      const hasEnteredAmount = Number(form.contract_amount_type) === 2
+      const hasEnteredAmount = Number(form.contract_amount_type) === contractAmountTypes.entered
       return isDelivery
         ? [
             warehouse,
@@ -108,27 +120,30 @@ export function useContractForm(side: ContractSide) {
           ]
     },
     fields({ have_payee_project, to_warehouse_id, to_warehouse_name, ...head }) {
-      const {
-        contract_amount_type,
-        total_amount,
-        is_need_invoice,
-        warehouse_id,
-        warehouse_name,
-        ...commonFields
-      } = head
-      const fields = {
-        ...commonFields,
+      const { warehouse_id, warehouse_name, ...headWithoutWarehouse } = head
+      const { contract_amount_type, total_amount, is_need_invoice, ...commonHead } = headWithoutWarehouse
+      const commonFields = {
+        ...commonHead,
         channel_source_id: head.channel_source_id || 0,
         discount_amount: calculateFormTotals(pricing, lines.rows, head).discount,
       }
-      if (isDelivery) return { op_type: 1, contract_id: contractId, warehouse_id, warehouse_name, ...fields }
+      // A delivery is saved as an order with the contract's id.
+      if (isDelivery)
+        return {
+          op_type: documentTypes.order,
+          contract_id: contractId,
+          warehouse_id,
+          warehouse_name,
+          ...commonFields,
+        }
+      const hasEnteredAmount = Number(contract_amount_type) === contractAmountTypes.entered
       return {
         ...(contractId > 0 && { contractId }),
-        ...(Number(contract_amount_type) === 2 && { total_amount }),
+        ...(hasEnteredAmount && { total_amount }),
         contract_amount_type,
         is_need_invoice,
         contract_type,
-        ...fields,
+        ...commonFields,
       }
     },
     successMessage: '保存成功',
@@ -142,16 +157,16 @@ export function useContractForm(side: ContractSide) {
           delayMs: 1000,
         }),
   })
-  const keepEmployeeOf = useLastEmployee(form, 11)
+  const keepEmployeeOf = useLastEmployee(form, lastEmployeeSources.all)
 
   /** Whether the user has set all quantities of the delivery to 0. */
   const hasNoQuantities = ref(false)
   /** Discount before the quantities were set to 0. Without goods there is no discount. */
-  let discount: number | string = 0
+  let previousDiscount: number | string = 0
   function toggleQuantities() {
     hasNoQuantities.value = !hasNoQuantities.value
-    if (hasNoQuantities.value) discount = form.discount_amount
-    else if (!Number(form.discount_amount)) form.discount_amount = discount
+    if (hasNoQuantities.value) previousDiscount = form.discount_amount
+    else if (!Number(form.discount_amount)) form.discount_amount = previousDiscount
     lines.set(
       lines.rows.map((line) => ({ ...line, value_num: hasNoQuantities.value ? 0 : line.old_value_num! })),
     )
@@ -166,8 +181,8 @@ export function useContractForm(side: ContractSide) {
     record,
     /** Options for the two ways to save a contract: as a draft, or submitted for approval. */
     save,
-    draftOptions: { extraFields: { status: 0 } } as Partial<SaveOptions>,
-    submitOptions: { extraFields: { status: 1 } } as Partial<SaveOptions>,
+    draftOptions: { extraFields: { status: contractSaveStatuses.draft } } as Partial<SaveOptions>,
+    submitOptions: { extraFields: { status: contractSaveStatuses.submitted } } as Partial<SaveOptions>,
     hasNoQuantities,
     toggleQuantities,
     canSeeAmounts: !isDelivery || getPms(side.module, 'viewfinanceinfo') === 1,

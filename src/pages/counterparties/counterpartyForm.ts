@@ -1,4 +1,5 @@
 import type { AttachmentRecord } from '@/shared/attachments'
+import { counterpartyStatuses } from '@/shared/counterparties'
 import type { NumericValue } from '@/components/moneyForm/moneyForm'
 
 /** Returns the form fields of a new counterparty. */
@@ -8,11 +9,10 @@ export const emptyCounterpartyForm = () => ({
   mobile: '',
   email: '',
   remark: '',
-  /** 1 active, 2 disabled. */
-  status: 1 as NumericValue,
+  status: counterpartyStatuses.active as NumericValue,
   sort_id: '' as NumericValue,
 
-  // Credit periods. Rule 1: a number of days. Rule 2: a fixed day of the month.
+  // Credit periods, see `creditPeriodRules`.
   receivable_account_period_rule: '' as NumericValue,
   receivable_account_period_rule1: '' as NumericValue,
   receivable_account_period_rule2: '' as NumericValue,

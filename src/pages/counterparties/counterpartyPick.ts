@@ -1,3 +1,6 @@
+import { invoiceTypes } from '@/shared/invoices'
+import { settlementTypes, nextTypes } from '@/components/settlement/settlementTypes'
+import { partyPickerTypes } from '@/components/counterparties/partyTypes'
 import type { PageName } from '@/shell/pages'
 
 /** Counterparty in the picker. */
@@ -59,22 +62,40 @@ const balanceKinds: Record<string, BalanceKind> = {
 
   prereceivable_hg_receivable: {
     ...offset,
-    nextPicker: (allMoney) => ['checkPreDbPay', { nextType: 0, comeType: 1, allMoney }],
+    nextPicker: (allMoney) => [
+      'checkPreDbPay',
+      { nextType: nextTypes.returnTwoPages, comeType: settlementTypes.receive, allMoney },
+    ],
   },
   prereceivable_hg_prepayable: { ...offset, remainingLabel: '可对冲金额为' },
   prepayable_hg_payable: {
     ...offset,
-    nextPicker: (allMoney) => ['checkPreDbPay', { nextType: 0, comeType: 2, allMoney }],
+    nextPicker: (allMoney) => [
+      'checkPreDbPay',
+      { nextType: nextTypes.returnTwoPages, comeType: settlementTypes.pay, allMoney },
+    ],
   },
   receivable_hg_payable: {
     ...offset,
-    nextPicker: (allMoney) => ['checkReceivableHgPay', { nextType: 0, comeType: 1, allMoney }],
+    nextPicker: (allMoney) => [
+      'checkReceivableHgPay',
+      { nextType: nextTypes.returnTwoPages, comeType: settlementTypes.receive, allMoney },
+    ],
   },
 
-  income_invoice: { ...invoice, nextPicker: () => ['checkInvoiceList', { nextType: 3, invoice_type: 1 }] },
+  income_invoice: {
+    ...invoice,
+    nextPicker: () => [
+      'checkInvoiceList',
+      { nextType: nextTypes.returnInvoiceBills, invoice_type: invoiceTypes.output },
+    ],
+  },
   expenditure_invoice: {
     ...invoice,
-    nextPicker: () => ['checkInvoiceList', { nextType: 3, invoice_type: 2 }],
+    nextPicker: () => [
+      'checkInvoiceList',
+      { nextType: nextTypes.returnInvoiceBills, invoice_type: invoiceTypes.input },
+    ],
   },
 }
 
@@ -101,9 +122,9 @@ export function counterpartyPickOutcome(
   const { remainingLabel, emptyMessage = '剩余金额为0', nextPicker } = balanceKinds[add_type] ?? { label: '' }
   const result = { payee_id, payee_name, have_payee_project, comeType }
 
-  if (comeType === '0') return { back: result }
+  if (comeType === String(partyPickerTypes.plain)) return { back: result }
   // Income and expense bills only show the debt, which may be 0.
-  if (comeType === '5' && !remainingLabel && !nextPicker)
+  if (comeType === String(partyPickerTypes.showDebt) && !remainingLabel && !nextPicker)
     return { back: { ...result, customer_balance: balance } }
   if (Number.parseFloat(String(balance)) <= 0) return { refusal: emptyMessage }
   if (remainingLabel) {

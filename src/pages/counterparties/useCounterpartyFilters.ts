@@ -32,15 +32,20 @@ export function useCounterpartyFilters({ all = ['全部', '全部'], tag = '' } 
   const selectedValue = (key: string) =>
     isSameValue(filters.selectedOptions[key], allValue) ? undefined : filters.selectedOptions[key]
 
-  async function loadOptions(index: number, category_type: string, key: string) {
+  /** Loads the options of a menu and adds one for all counterparties. Returns undefined if that fails. */
+  async function loadOptions(menuIndex: number, category_type: string) {
     const options = await fetchCategoryOptions(category_type)
-    if (!options) return
-    filters.menus[index]!.groups[0]!.options = [{ value: allValue, label: all[index]! }, ...options]
-    const preselected = index === 0 && options.findLast(({ label }) => label === tag)
-    if (preselected) filters.selectedOptions[key] = preselected.value
+    const allOption = { value: allValue, label: all[menuIndex]! }
+    if (options) filters.menus[menuIndex]!.groups[0]!.options = [allOption, ...options]
+    return options
   }
-  void loadOptions(0, 'customertype', 'customer_type')
-  void loadOptions(1, 'customergroup', 'category_id')
+  async function loadTags() {
+    const tags = await loadOptions(0, 'customertype')
+    const preselected = tags?.findLast(({ label }) => label === tag)
+    if (preselected) filters.selectedOptions.customer_type = preselected.value
+  }
+  void loadTags()
+  void loadOptions(1, 'customergroup')
   return filters
 }
 

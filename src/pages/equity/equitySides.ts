@@ -1,4 +1,6 @@
 import { InvestmentBonusServiceUrl } from '@/shared/services'
+import { channelIds } from '@/shared/customFields'
+import { equityTypes } from '@/common/recordPages'
 
 // Investments and dividends have the same pages. These are the labels, actions and pages that differ.
 
@@ -6,16 +8,16 @@ const service = InvestmentBonusServiceUrl
 
 const investment = {
   kind: 'investment',
-  bill_type: 0,
-  id: 'investmentId',
+  bill_type: equityTypes.investment,
+  idField: 'investmentId',
   title: '股东投资',
   entry: {
     page: 'addInvestment',
     titles: ['添加股东投资信息', '编辑股东投资信息'],
     save: 'SaveInvestment',
-    channel_id: 9,
+    channel_id: channelIds.investment,
     /** Whether handling charges are calculated by the account's rule. Otherwise the user enters them. */
-    rules: true,
+    usesChargeRules: true,
   },
   read: { service, action: 'GetInvestmentInfo', info: 'InvestmentInfo' },
   list: { service, action: 'GetInvestmentList', rows: 'InvestmentList' },
@@ -29,15 +31,15 @@ const investment = {
 
 const dividend = {
   kind: 'dividend',
-  bill_type: 1,
-  id: 'bonusId',
+  bill_type: equityTypes.dividend,
+  idField: 'bonusId',
   title: '股东分红',
   entry: {
     page: 'addBonus',
     titles: ['添加股东分红', '编辑股东分红'],
     save: 'SaveBonus',
-    channel_id: 10,
-    rules: false,
+    channel_id: channelIds.dividend,
+    usesChargeRules: false,
   },
   read: { service, action: 'GetBonusInfo', info: 'BonusInfo' },
   list: { service, action: 'GetBonusList', rows: 'BonusList' },
@@ -50,4 +52,5 @@ const dividend = {
 
 export const equitySides = { investment, dividend }
 export type EquitySide = typeof investment | typeof dividend
-export const equitySideByCode = (code: unknown): EquitySide => (Number(code) === 1 ? dividend : investment)
+export const equitySideByCode = (code: unknown): EquitySide =>
+  Number(code) === equityTypes.dividend ? dividend : investment

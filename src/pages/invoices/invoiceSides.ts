@@ -1,12 +1,13 @@
 import type { Flag } from '@/shared/flagNames'
 import type { RowOf } from '@/common/replies'
 import type { ContractInvoiceServiceUrl } from '@/shared/services'
+import { invoiceTypes } from '@/shared/invoices'
 
-// What differs between the pages for invoices to customers (1) and from suppliers (2).
+// What differs between the pages for invoices to customers and from suppliers.
 
 const sides = {
-  1: {
-    type: 1,
+  [invoiceTypes.output]: {
+    type: invoiceTypes.output,
     word: '销项',
     /** Label of the invoice title. */
     titled: '发票抬头',
@@ -17,8 +18,8 @@ const sides = {
     /** Reload flags for bills that may have to be invoiced. */
     bills: ['sync_income_bill', 'sync_receivable', 'update_agreement_list'],
   },
-  2: {
-    type: 2,
+  [invoiceTypes.input]: {
+    type: invoiceTypes.input,
     word: '进项',
     titled: '销方公司',
     add_type: 'expenditure_invoice',
@@ -28,15 +29,12 @@ const sides = {
   },
 } as const satisfies Record<number, { bills: readonly Flag[]; [more: string]: unknown }>
 
-/** Returns the supplier side for invoice_type 2, else the customer side. Takes the query of a page. */
+/** Returns the side for the `invoice_type` in a page's query. Any other value than that of suppliers means customers. */
 export const parseInvoiceSide = ({ invoice_type }: { invoice_type?: unknown }) =>
-  sides[Number(invoice_type) === 2 ? 2 : 1]
+  sides[Number(invoice_type) === invoiceTypes.input ? invoiceTypes.input : invoiceTypes.output]
 
 /** Reload flags for a changed invoice. */
 export const invoiceFlags: Flag[] = ['sync_invoice_list', 'sync_invoice_customer_list']
 
 /** An invoice as lists return it. */
 export type Invoice = RowOf<typeof ContractInvoiceServiceUrl, 'GetInvoiceList', 'InvoiceList'>
-
-/** Status of a pre-invoice, which was issued before there were bills. */
-export const preInvoiceStatus = 2

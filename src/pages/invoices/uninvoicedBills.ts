@@ -35,7 +35,7 @@ export const toPickerBills = ({ payee_id, payee_name }: Party, rows: UninvoicedB
       remark: row.detail,
       add_time: row.date,
     })),
-    0,
+    { initialAmount: 0 },
   )
 
 /**

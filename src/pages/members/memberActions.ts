@@ -1,3 +1,4 @@
+import { documentTypes } from '@/shared/documents'
 import { type PageName, openPage } from '@/shell/pages'
 
 /** The member of an action. */
@@ -30,7 +31,7 @@ export const memberActions = {
     text: '销售开单',
     picture: 2202001,
     page: 'memberOrderPayment',
-    query: () => ({ op_type: 1, order_from: "''", salesId: 0 }),
+    query: () => ({ op_type: documentTypes.order, order_from: "''", salesId: 0 }),
   },
   recharge: {
     text: '余额充值',
@@ -48,9 +49,11 @@ export function openMemberAction({ page, query }: MemberAction, member: Member):
   openPage(page, { ...query?.(member), payee_id: member.id, payee_name: member.customer_name })
 }
 
-/** The actions that follow the selection of a member, by the `member_type` in the query of the picker. */
+/** Which action follows the selection of a member (`member_type` in the query of the picker). */
+export const memberSelectionTypes = { collect: 1, usePackage: 2, sell: 3 } as const
+/** The actions that follow the selection of a member, by `member_type`. */
 export const actionsByMemberType: Record<string, MemberAction> = {
-  1: memberActions.collect,
-  2: memberActions.usePackage,
-  3: memberActions.sell,
+  [memberSelectionTypes.collect]: memberActions.collect,
+  [memberSelectionTypes.usePackage]: memberActions.usePackage,
+  [memberSelectionTypes.sell]: memberActions.sell,
 }

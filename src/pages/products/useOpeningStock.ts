@@ -1,6 +1,7 @@
 import { onUnmounted, ref, watch } from 'vue'
 import { callService } from '@/common/serviceClient'
 import { StockServiceUrl } from '@/shared/services'
+import { warehouseStatuses } from '@/shared/stock'
 import { onShow, openPage } from '@/shell/pages'
 import { storage } from '@/shell/storage'
 
@@ -35,7 +36,7 @@ export function useOpeningStock(productId: number, getSerialSetting: () => unkno
   const hasSerialNumbers = () => getSerialSetting() === 1
   let storedRows: OpeningStockRow[] = []
 
-  const fields = { productId: productId || undefined, status: 1 }
+  const fields = { productId: productId || undefined, status: warehouseStatuses.inUse }
   void callService(StockServiceUrl, 'GetWarehouseList', fields, { failed: 'silent' }).then((reply) => {
     if (!reply) return
     storedRows = (
@@ -47,17 +48,19 @@ export function useOpeningStock(productId: number, getSerialSetting: () => unkno
       is_edit: Number(init_stock_count) > 0 ? 0 : 1,
     }))
     restoreRows()
-    countSerials()
+    setQuantitiesBySerials()
   })
 
   /** Whether the rows are empty although the product has stock. */
   const isEmptied = ref(false)
   const restoreRows = () => (rows.value = storedRows.map((row) => ({ ...row })))
-  function countSerials() {
-    if (hasSerialNumbers()) for (const row of rows.value) if (row.is_edit) row.num = readSerials(row).length
+  /** Sets the quantities that can still be edited to the number of serial numbers, if the product uses them. */
+  function setQuantitiesBySerials() {
+    if (!hasSerialNumbers()) return
+    for (const row of rows.value) if (row.is_edit) row.num = readSerials(row).length
   }
-  onShow(countSerials)
-  watch(getSerialSetting, countSerials)
+  onShow(setQuantitiesBySerials)
+  watch(getSerialSetting, setQuantitiesBySerials)
   onUnmounted(() => rows.value.forEach((row) => storage.remove(serialStorageKey(row))))
 
   return {

@@ -2,6 +2,8 @@ import { computed, reactive, ref } from 'vue'
 import { joinAttachments, splitAttachments, uploadError } from '@/shared/attachments'
 import { callService } from '@/common/serviceClient'
 import { StockServiceUrl, UserServiceUrl } from '@/shared/services'
+import { productTypes } from '@/shared/comeTypes'
+import { channelIds } from '@/shared/customFields'
 import { getPms } from '@/common/session'
 import { useAttributeForm } from '@/components/attributeForm/useAttributeForm'
 import type { GoodsLine } from '@/components/lines/mergeLines'
@@ -65,7 +67,7 @@ export function useProductForm(config: ProductFormConfig) {
   }))
 
   const attached = ref(splitAttachments())
-  const customFields = useAttributeForm({ channel_id: 8, data_id: productId })
+  const customFields = useAttributeForm({ channel_id: channelIds.product, data_id: productId })
   const parts = config.isAssembled ? useFormLines('group_goods_select_goods') : undefined
 
   /** Optional fields are hidden until these settings are loaded. Services always show all fields. */
@@ -115,10 +117,10 @@ export function useProductForm(config: ProductFormConfig) {
   const save = useSave({
     checks: () => {
       if (form.sale_price === '') form.sale_price = 0
-      if (commissionFields.some(isRequired)) isExpanded.value = true
+      if (commissionFields.some(isRequired)) isExpanded.value = true // a message may name one of these fields
       return [
         ...productChecks(product.value),
-        customFields.check,
+        customFields.findError,
         ...(parts ? [[!parts.rows.length, '请添加产品'] as [boolean, string]] : []),
         ...(config.isKeptInStock ? requiredProductFieldChecks(product.value, bookSettings.value) : []),
         () => uploadError(attached.value),
@@ -130,9 +132,9 @@ export function useProductForm(config: ProductFormConfig) {
       productId: productId || undefined,
       ...Object.fromEntries(config.requestFields.map((name) => [name, product.value[name]])),
       ...openingStock.toRequestFields(!config.isAssembled),
-      ...(!config.isKeptInStock && { product_type: 5 }),
+      ...(!config.isKeptInStock && { product_type: productTypes.service }),
       ...joinAttachments(attached.value, { pictureIds: true }),
-      ...customFields.fields(),
+      ...customFields.requestFields(),
       ...(parts && { product_data: parts.rows.map(toPart) }),
       // If the price hasn't changed since, the service doesn't store it, so that it keeps following the prices of the parts.
       ...(parts && productId && { shown_price: storedPrice }),

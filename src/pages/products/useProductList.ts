@@ -20,7 +20,7 @@ export interface ProductRow {
 
 /**
  * Loads a list of products, and shows their number in the page's title, after `title`.
- * - `flag`: the list reloads after `raiseFlags(flag)` was called.
+ * - `flag`: the list reloads after `raiseReloadFlags(flag)` was called.
  * - `filter` returns the request fields that filter the list.
  *
  * Result:
@@ -36,6 +36,7 @@ export function useProductList(title: string, flag: Flag, filter: () => Fields) 
     service: StockServiceUrl,
     action: 'GetProductList',
     rows: 'ProductList',
+    // `add_type` is always empty for products.
     fields: () => ({ add_type: '', keyword: search.keyword || undefined, ...filter() }),
     flags: flag,
     onFirstPage: ({ RecordCount }: Reply) => (page.title = `${title} (${RecordCount})`),

@@ -4,7 +4,7 @@ import { usePagedList } from '@/components/pagedList/usePagedList'
 export interface Warehouse {
   id: number
   warehouse_name: string
-  /** 1: in use. 2: stopped, so it isn't offered any more. */
+  /** A code from `warehouseStatuses`. */
   status: number | string
   sort_id: number | string
   revision?: number

@@ -1,4 +1,4 @@
-import { numFilter } from '@/common/numbers'
+import { roundToCents } from '@/common/numbers'
 
 /** Fields of a line with its commissions: that of the seller, and that for the installation. */
 export const commissionFields = [
@@ -32,7 +32,7 @@ const clamp = (value: unknown, max: number) => Math.min(Math.max(Number(value) |
 
 /** Converts a commission to percent of the line's amount. Invalid and negative values give 0; the maximum is 100. */
 export const commissionRate = (commission: unknown, lineAmount: number) =>
-  lineAmount > 0 ? numFilter((clamp(commission, lineAmount) / lineAmount) * 100) : 0
+  lineAmount > 0 ? roundToCents((clamp(commission, lineAmount) / lineAmount) * 100) : 0
 /** Calculates a commission in yuan from its percentage of the line's amount. The percentage is limited to 0 to 100. */
 export const commissionAmount = (percent: unknown, lineAmount: number) =>
-  numFilter((clamp(percent, 100) / 100) * lineAmount)
+  roundToCents((clamp(percent, 100) / 100) * lineAmount)

@@ -1,4 +1,6 @@
 import type { Flag } from '@/shared/flagNames'
+import { documentTypes } from '@/shared/documents'
+import { type ProfitLinkType, profitLinkTypes } from '@/shared/profit'
 import { type RecordKind, openRecord } from '@/common/recordPages'
 import type { ListRecord } from '@/components/listItems/listItem'
 import { type PageName, returnResult } from '@/shell/pages'
@@ -17,39 +19,39 @@ interface LinkKind {
 }
 
 const kinds: Record<number, LinkKind> = {
-  1: {
+  [profitLinkTypes.expense]: {
     name: '其它支出',
     addLabel: '关联支出单',
     picker: 'erpSalesProfitsOtherSpendSelect',
     kind: 'expenditure',
     flag: 'sync_spend_bill',
   },
-  2: {
+  [profitLinkTypes.income]: {
     name: '其它收入',
     addLabel: '关联收入单',
     picker: 'erpSalesProfitsOtherIncomeSelect',
     kind: 'income',
     flag: 'sync_income_bill',
   },
-  3: {
+  [profitLinkTypes.payable]: {
     name: '其它应付款',
     addLabel: '关联应付款',
     picker: 'erpSalesProfitsOtherPaySelect',
     kind: 'payable',
     flag: 'sync_pay',
   },
-  4: {
+  [profitLinkTypes.receivable]: {
     name: '其它应收款',
     addLabel: '关联应收款',
     picker: 'erpSalesProfitsOtherReceiveSelect',
     kind: 'receivable',
     flag: 'sync_receivable',
   },
-  6: {
+  [profitLinkTypes.purchase]: {
     name: '原材料',
     addLabel: '关联原材料',
     picker: 'erpSalesProfitsOtherCostSelect',
-    query: { op_type: 1, order_from: "''" },
+    query: { op_type: documentTypes.order, order_from: "''" },
     kind: 'purchase',
     flag: 'update_purchase_list',
   },
@@ -70,11 +72,11 @@ export interface ProfitLink {
 }
 
 /**
- * Closes a picker and returns the selected record, to link it to the profit of an order or contract. `type` is 1 for an
- * expense, 2 income, 3 a payable, 4 a receivable, 6 a purchase.
+ * Closes a picker and returns the selected record, to link it to the profit of an order or contract.
  */
-export function returnProfitLink(type: 1 | 2 | 3 | 4 | 6, row: ListRecord): void {
-  const isBill = type <= 2
+export function returnProfitLink(type: ProfitLinkType, row: ListRecord): void {
+  const isBill = type === profitLinkTypes.expense || type === profitLinkTypes.income
+  // Bills, debts and purchases have different names for these fields.
   returnResult({
     selectBill: {
       relation_id: row.id,

@@ -68,9 +68,9 @@ export const canEditProfit = (reply: Record<string, any> | undefined) =>
  * Returns the order or contract that a profit page shows, as request fields. The id and type come from the page's `query`.
  * - `deal`: id and type, such as `{ salesId: '7', op_type: '1' }`.
  * - `idFields`: only the id, such as `{ salesId: '7' }`.
- * - `exists`: false if the query contains no id.
+ * - `hasDeal`: false if the query contains no id.
  */
 export function getQueriedDeal({ idField, typeField }: ProfitConfig, query: Query) {
   const deal = { [idField]: query[idField] || '0', [typeField]: query[typeField] || '1' }
-  return { deal, idFields: { [idField]: deal[idField]! }, exists: Number(deal[idField]) > 0 }
+  return { deal, idFields: { [idField]: deal[idField]! }, hasDeal: Number(deal[idField]) > 0 }
 }

@@ -13,16 +13,16 @@ type Line = Record<string, any>
  * - `canEdit`: whether the user may edit the lines.
  * - `saveOptions`: the options with which `useSave` saves all lines.
  * - `idFields`: the id of the order or contract as a request field, such as `{ salesId: '7' }`.
- * - `exists`: false if the page's query contains no id.
+ * - `hasDeal`: false if the page's query contains no id.
  */
 export function useDealLines(config: ProfitConfig) {
-  const { deal, idFields, exists } = getQueriedDeal(config, usePage().query)
+  const { deal, idFields, hasDeal } = getQueriedDeal(config, usePage().query)
   const lines = ref<Line[]>([])
   const record = useRecord({
     service: config.service,
     action: config.lines.get,
     info: config.lines.info,
-    exists,
+    exists: hasDeal,
     fields: () => idFields,
     onLoaded({ product_list }: Record<string, any>) {
       lines.value = product_list.map((line: Line) => ({ ...line, quantity: Number(line.quantity) }))
@@ -35,5 +35,5 @@ export function useDealLines(config: ProfitConfig) {
     successMessage: '成功',
   }
   const canEdit = computed(() => canEditProfit(record.info))
-  return { idFields, exists, lines, record, saveOptions, canEdit }
+  return { idFields, hasDeal, lines, record, saveOptions, canEdit }
 }

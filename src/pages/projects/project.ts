@@ -1,5 +1,6 @@
 import type { AttachmentRecord } from '@/shared/attachments'
 import type { Flag } from '@/shared/flagNames'
+import { projectStatuses } from '@/shared/projects'
 import { filterMenu } from '@/components/filters/filterMenu'
 
 type Code = number | string
@@ -10,7 +11,7 @@ export interface Project {
   project_name: string
   begin_date: string
   end_date: string
-  /** 1 in progress, 2 completed. */
+  /** A code from `projectStatuses`. */
   status: Code
 }
 /** A project with all fields of its detail page. */
@@ -34,7 +35,13 @@ export const projectPeriod = ({ begin_date, end_date }: Pick<Project, 'begin_dat
 
 /** Filter menus of project lists: by status, and enabled or disabled. */
 export const projectMenus = [
-  filterMenu('完成状态', 'status', [-1, '全部'], [1, '进行中'], [2, '完成']),
+  filterMenu(
+    '完成状态',
+    'status',
+    [-1, '全部'],
+    [projectStatuses.running, '进行中'],
+    [projectStatuses.completed, '完成'],
+  ),
   filterMenu('启用状态', 'is_enabled', [99, '全部'], [1, '启用'], [0, '暂停']),
 ]
 

@@ -24,7 +24,7 @@ export interface PurchaseListLine {
   project_name: string
   employee_name: string
   department_name: string
-  /** 1: still to be bought, 2: bought. */
+  /** A code from `purchaseLineStatuses`. */
   status: number
   status_cn: string
   /** Kind of record that has bought it: 1 for a purchase, 2 for a contract. */
@@ -64,32 +64,29 @@ export function usePurchaseList(status: () => number, options: Partial<ListOptio
     ...options,
   })
 
-  async function addOptions(menuIndex: number, request: Promise<Reply | null>, rows: string, name: string) {
-    const records = ((await request)?.[rows] || []) as Reply[]
+  /** Adds the records of a reply to the options of a menu. `menuIndex` is its position in `menus`. */
+  async function addOptions(
+    menuIndex: number,
+    request: Promise<Reply | null>,
+    { listField, nameField }: { listField: string; nameField: string },
+  ) {
+    const records = ((await request)?.[listField] || []) as Reply[]
     const [group] = menus.value[menuIndex]!.groups
-    group!.options.push(...records.map((each) => ({ value: each.id, label: each[name] })))
+    group!.options.push(...records.map((record) => ({ value: record.id, label: record[nameField] })))
   }
   const firstPage = { pageSize: 100, pageIndex: 1 }
   const silent = { refused: 'silent', failed: 'silent' } as const
   const customers = callService(FinanceServiceUrl, 'GetCustomerList', { ...firstPage, add_type: '' }, silent)
-  void addOptions(0, customers, 'CustomerList', 'customer_name')
-  void addOptions(
-    1,
-    callService(EmployeeServiceUrl, 'GetEmployeeList', firstPage),
-    'EmployeeList',
-    'real_name',
-  )
-  void addOptions(
-    2,
-    callService(EmployeeServiceUrl, 'GetDepartmentList', firstPage, silent),
-    'DepartmentList',
-    'department_name',
-  )
+  const employees = callService(EmployeeServiceUrl, 'GetEmployeeList', firstPage)
+  const departments = callService(EmployeeServiceUrl, 'GetDepartmentList', firstPage, silent)
+  void addOptions(0, customers, { listField: 'CustomerList', nameField: 'customer_name' })
+  void addOptions(1, employees, { listField: 'EmployeeList', nameField: 'real_name' })
+  void addOptions(2, departments, { listField: 'DepartmentList', nameField: 'department_name' })
   return { selectedOptions, search, menus, list, reload: () => list.load({ overlay: true }) }
 }
 
 /** Returns the empty picker fields for what goods are bought for: supplier, project, employee and department. */
-export const emptyPurposeFields = () => emptyPickerFields('', 'payee', 'project', 'employee', 'department')
+export const emptyPurposeFields = () => emptyPickerFields('payee', 'project', 'employee', 'department')
 
 /** Returns texts that say for whom the goods are bought, such as "项目:…": counterparty, project, employee, department. */
 export const purposeTexts = ({

@@ -1,5 +1,10 @@
 import { type Flag, sync_income_bill, sync_spend_bill } from '@/shared/flagNames'
 import type { ModuleKey } from '@/shared/rights'
+import { debtSideCodes, type DebtSideCode } from '@/shared/debts'
+import { channelIds, type ChannelId } from '@/shared/customFields'
+import { billRelationTypes } from '@/shared/bills'
+import { type BalanceSearchType, balanceSearchTypes } from '@/components/searchForm/searchTypes'
+import { settlementTypes, type SettlementType } from '@/components/settlement/settlementTypes'
 import { type DebtSide, debtSides } from '@/components/debts/debtSides'
 import type { OffsetType } from '@/components/counterparties/offsets'
 import type { PageName } from '@/shell/pages'
@@ -18,9 +23,9 @@ export interface DebtPageSide extends DebtSide {
     /** Name of the result fields that the category picker writes. */
     category: 'receivable_type' | 'receivable_pay_type'
     categoryType: 'receivabletype' | 'payabletype'
-    channel_id: 13 | 14
+    channel_id: ChannelId
     /** Which credit period applies, and which counterparties the picker shows first. */
-    side: 1 | 2
+    side: DebtSideCode
     infoAction: 'GetReceivableInfo' | 'GetPayableInfo'
     idField: string
     infoField: 'ReceivableInfo' | 'PayableInfo'
@@ -45,8 +50,14 @@ export interface DebtPageSide extends DebtSide {
     transferLabel: string
   }
   /** The form that settles debts when no counterparty is selected yet. `comeType` tells the picker which side it is. */
-  settle: { label: string; page: PageName; comeType: 1 | 2; refusal: string; nothingOwedMessage: string }
-  badDebt: { comeType: 3 | 4; refusal: string }
+  settle: {
+    label: string
+    page: PageName
+    comeType: SettlementType
+    refusal: string
+    nothingOwedMessage: string
+  }
+  badDebt: { comeType: SettlementType; refusal: string }
   /** The balances that debts of this side can be offset against. */
   offsets: [label: string, actionName: OffsetType][]
 
@@ -70,9 +81,9 @@ export interface DebtPageSide extends DebtSide {
     rows: 'IncomeList' | 'ExpenditureList'
     date: string
     title: string
-    legacyType: 3 | 4
+    legacyType: typeof billRelationTypes.shortFormIncome | typeof billRelationTypes.shortFormExpense
   }
-  bad_type: 1 | 2
+  bad_type: DebtSideCode
   statement: {
     page: PageName
     action: 'GetReceivableDetail' | 'GetPayableDetail'
@@ -84,7 +95,7 @@ export interface DebtPageSide extends DebtSide {
     settled: 'received_amount' | 'paid_amount'
   }
   /** The list of all debts, or of those that match a search. */
-  search: { searchType: 1 | 2; category: string; title: string }
+  search: { searchType: BalanceSearchType; category: string; title: string }
 }
 
 export const debtPageSides: Record<'receivable' | 'payable', DebtPageSide> = {
@@ -98,8 +109,8 @@ export const debtPageSides: Record<'receivable' | 'payable', DebtPageSide> = {
       ...debtSides.receivable.entryForm,
       category: 'receivable_type',
       categoryType: 'receivabletype',
-      channel_id: 13,
-      side: 1,
+      channel_id: channelIds.receivable,
+      side: debtSideCodes.receivable,
       infoAction: 'GetReceivableInfo',
       idField: 'receivableId',
       infoField: 'ReceivableInfo',
@@ -122,11 +133,11 @@ export const debtPageSides: Record<'receivable' | 'payable', DebtPageSide> = {
     settle: {
       label: '收回应收款',
       page: 'addReceiveDebtBill',
-      comeType: 1,
+      comeType: settlementTypes.receive,
       refusal: '暂无收回应收款权限',
       nothingOwedMessage: '该来往单位可收回的应款为0',
     },
-    badDebt: { comeType: 3, refusal: '暂无处理应收款坏账权限' },
+    badDebt: { comeType: settlementTypes.writeOffReceivable, refusal: '暂无处理应收款坏账权限' },
     offsets: [
       ['对冲应付款', 'Receivable_HG_Payable'],
       ['对冲预收款', 'PreReceivable_HG_Receivable'],
@@ -148,9 +159,9 @@ export const debtPageSides: Record<'receivable' | 'payable', DebtPageSide> = {
       rows: 'IncomeList',
       date: 'income_date',
       title: '已收款明细',
-      legacyType: 3,
+      legacyType: billRelationTypes.shortFormIncome,
     },
-    bad_type: 1,
+    bad_type: debtSideCodes.receivable,
     statement: {
       page: 'receivableBillDetailList',
       action: 'GetReceivableDetail',
@@ -160,7 +171,11 @@ export const debtPageSides: Record<'receivable' | 'payable', DebtPageSide> = {
       amount: 'receivable_amount',
       settled: 'received_amount',
     },
-    search: { searchType: 1, category: 'receivable_type_id', title: '应收款总流水搜索' },
+    search: {
+      searchType: balanceSearchTypes.receivable,
+      category: 'receivable_type_id',
+      title: '应收款总流水搜索',
+    },
   },
   payable: {
     ...debtSides.payable,
@@ -172,8 +187,8 @@ export const debtPageSides: Record<'receivable' | 'payable', DebtPageSide> = {
       ...debtSides.payable.entryForm,
       category: 'receivable_pay_type',
       categoryType: 'payabletype',
-      channel_id: 14,
-      side: 2,
+      channel_id: channelIds.payable,
+      side: debtSideCodes.payable,
       infoAction: 'GetPayableInfo',
       idField: 'payableId',
       infoField: 'PayableInfo',
@@ -196,11 +211,11 @@ export const debtPageSides: Record<'receivable' | 'payable', DebtPageSide> = {
     settle: {
       label: '偿还应付款',
       page: 'addPayDebtBill',
-      comeType: 2,
+      comeType: settlementTypes.pay,
       refusal: '暂无偿还应付款权限',
       nothingOwedMessage: '该来往单位可偿还的应付款为0',
     },
-    badDebt: { comeType: 4, refusal: '暂无偿还应付款权限' },
+    badDebt: { comeType: settlementTypes.writeOffPayable, refusal: '暂无偿还应付款权限' },
     offsets: [
       ['对冲应收款', 'Receivable_HG_Payable'],
       ['对冲预付款', 'PrePayable_HG_Payable'],
@@ -222,9 +237,9 @@ export const debtPageSides: Record<'receivable' | 'payable', DebtPageSide> = {
       rows: 'ExpenditureList',
       date: 'expenditure_date',
       title: '已付款明细',
-      legacyType: 4,
+      legacyType: billRelationTypes.shortFormExpense,
     },
-    bad_type: 2,
+    bad_type: debtSideCodes.payable,
     statement: {
       page: 'payBillDetailList',
       action: 'GetPayableDetail',
@@ -234,6 +249,10 @@ export const debtPageSides: Record<'receivable' | 'payable', DebtPageSide> = {
       amount: 'payable_amount',
       settled: 'paid_amount',
     },
-    search: { searchType: 2, category: 'pay_bill_type_id', title: '应付款总流水搜索' },
+    search: {
+      searchType: balanceSearchTypes.payable,
+      category: 'pay_bill_type_id',
+      title: '应付款总流水搜索',
+    },
   },
 }

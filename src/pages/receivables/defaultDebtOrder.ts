@@ -1,3 +1,4 @@
+import { dateSortFields, sortDirections } from '@/shared/settings'
 import type { CompanyOptions } from '@/common/companyCache'
 
 /**
@@ -11,6 +12,6 @@ export function defaultDebtOrder({
   receivable_payable_sort_field,
   receivable_payable_sort_type,
 }: CompanyOptions) {
-  const newestFirst = Number(receivable_payable_sort_field) === 1 ? 1 : 2
-  return Number(receivable_payable_sort_type) === 1 ? newestFirst + 2 : newestFirst
+  const newestFirst = Number(receivable_payable_sort_field) === dateSortFields.entryTime ? 1 : 2
+  return Number(receivable_payable_sort_type) === sortDirections.ascending ? newestFirst + 2 : newestFirst
 }

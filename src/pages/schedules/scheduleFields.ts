@@ -1,6 +1,7 @@
 import type { Ref } from 'vue'
 import { type FormAttachments, joinAttachments, uploadError } from '@/shared/attachments'
-import type { TimingRule } from '@/shared/timingRule'
+import { type TimingRule, timingTypes } from '@/shared/timingRule'
+import { billRelationTypes } from '@/shared/bills'
 import type { AttributeForm } from '@/components/attributeForm/useAttributeForm'
 import type { HandlingCharge } from '@/components/handlingCharge/useHandlingCharge'
 import { offerShareholderPage } from '@/components/moneyForm/shareholderBills'
@@ -51,12 +52,14 @@ export function toScheduleForm(info: Record<string, any>) {
     'account_period',
     'tags',
   ])
+  // The form keeps its own value of a field that the record doesn't have.
+  const presentFields = Object.entries(fields).filter(([, value]) => value !== undefined)
   return {
-    ...Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined)),
-    detail: info.detail || info.remark || '',
+    ...Object.fromEntries(presentFields),
+    detail: info.detail || info.remark || '', // debts have a remark instead
     have_payee_project: Number(info.payee_project_id) > 0 ? 1 : 0,
     isSplitPayment: info.is_merge_parent === 1,
-    relation_type: Number(info.relation_type) || 0,
+    relation_type: Number(info.relation_type) || billRelationTypes.none,
   }
 }
 
@@ -66,9 +69,9 @@ export const occurrenceRequestFields = ({ side, form, charge, custom }: Schedule
   amount: form.amount,
   date: form.date,
   ...(side.bill ? pickByName(form, billFields) : { account_period: form.account_period }),
-  ...(side.timing_type === 1 && { tags: form.tags }),
-  ...charge?.fields(),
-  ...custom.fields(),
+  ...(side.timing_type === timingTypes.income && { tags: form.tags }),
+  ...charge?.requestFields(),
+  ...custom.requestFields(),
 })
 
 /** Returns a new recurring bill or debt as data for the page that previews and saves it. */
@@ -77,21 +80,23 @@ export const schedulePreviewData = ({ side, form, charge, custom, attachments }:
   ...pickByName(form, commonFields),
   money: form.amount,
   ...(side.bill ? pickByName(form, billFields) : Object.fromEntries(billFields.map((name) => [name, '']))),
-  ...withZeros(charge?.fields()),
+  ...replaceMissingByZero(charge?.requestFields()),
   ...joinAttachments(attachments.value, { picturesOnly: true }),
   attributeFormData: custom.toKeyValueList(),
 })
-const withZeros = (charge?: object) =>
-  charge && Object.fromEntries(Object.entries(charge).map(([name, value]) => [name, value ?? 0]))
+const replaceMissingByZero = (fields?: object) =>
+  fields && Object.fromEntries(Object.entries(fields).map(([name, value]) => [name, value ?? 0]))
 
 /** All checks of the form, by name. */
 function checksByName({ side, form, charge, custom, attachments }: ScheduleFormState) {
   const { label, bill } = side
   const amount = Number(form.amount) || 0
+  const isAmountInvalid = bill ? amount <= 0 : amount === 0 // a debt may be negative
   const required = requiredFieldChecks(form)
   return {
-    amount: [bill ? amount <= 0 : amount === 0, '输入金额不能为0'],
+    amount: [isAmountInvalid, '输入金额不能为0'],
     category: [isReferenceMissing(form, 'category'), bill ? `${label}分类不能为空` : `请选择${label}类型`],
+    // Investments of shareholders and dividends are entered on the shareholders' page.
     equity: [
       form.category_name === bill?.shareholderCategory.category,
       () => offerShareholderPage(bill!.shareholderCategory),
@@ -101,15 +106,15 @@ function checksByName({ side, form, charge, custom, attachments }: ScheduleFormS
     wholeDate: [!/^\d{4}-\d\d-\d\d/.test(form.date), '时间格式有误,请重新选择时间'],
     handler: label === '支出' ? [isReferenceMissing(form, 'sponsor'), '经手人不能为空'] : required.handler,
     secondLevel: [
-      Number(form.have_child) === 1 && isReferenceMissing(form, 'category', '2'),
+      Number(form.have_child) === 1 && isReferenceMissing(form, 'category', { level: '2' }),
       '请选择二级分类',
     ],
     party: [!(Number(form.payee_id) > 0), '请选择来往单位'],
     project: required.project,
     department: required.department,
     rule: [!form.rule.start_time || !form.rule.end_time, '请填写规则设置'],
-    charge: () => charge!.check(),
-    custom: custom.check,
+    charge: () => charge!.findError(),
+    custom: custom.findError,
     uploads: () => uploadError(attachments.value),
   } satisfies Record<string, SaveCheck>
 }

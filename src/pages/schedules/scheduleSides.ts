@@ -1,10 +1,14 @@
+import { channelIds, type ChannelId } from '@/shared/customFields'
+import { timingTypes, type TimingType } from '@/shared/timingRule'
+import { type CounterpartyRole, counterpartyRoles } from '@/shared/counterparties'
+import { equityTypes } from '@/common/recordPages'
 import type { ShareholderCategory } from '@/components/moneyForm/shareholderBills'
 import type { PageName } from '@/shell/pages'
 
 // What differs between schedules of income, expenses, receivables and payables.
 
 export interface ScheduleSide {
-  timing_type: 1 | 2 | 3 | 4
+  timing_type: TimingType
   /** For titles and tabs. */
   shortLabel: '收入' | '支出' | '应收' | '应付'
   label: '收入' | '支出' | '应收款' | '应付款'
@@ -14,9 +18,9 @@ export interface ScheduleSide {
   occurrencePage: PageName
   /** Result field of the category picker. */
   categoryResult: 'income_type' | 'spend_type' | 'receivable_type' | 'receivable_pay_type'
-  channel_id: 1 | 2 | 13 | 14
-  /** 1 for customers, 2 for suppliers: the default tab of the picker of counterparties, and whose credit period applies. */
-  partyType: 1 | 2
+  channel_id: ChannelId
+  /** Which counterparties the picker shows first, and whose credit period applies. */
+  partyType: CounterpartyRole
   /** Only for schedules that book bills. */
   bill?: {
     categoryType: 'incometype' | 'expendituretype'
@@ -31,58 +35,58 @@ export interface ScheduleSide {
 
 export const scheduleSides = {
   income: {
-    timing_type: 1,
+    timing_type: timingTypes.income,
     shortLabel: '收入',
     label: '收入',
     entryPage: 'addTimeIncomeBill',
     occurrencePage: 'addIncomeTimeInfo',
     categoryResult: 'income_type',
-    channel_id: 1,
-    partyType: 1,
+    channel_id: channelIds.income,
+    partyType: counterpartyRoles.customer,
     bill: {
       categoryType: 'incometype',
       advanceAccount: '预收账户',
-      shareholderCategory: { category: '股东投资', selectType: 0 },
+      shareholderCategory: { category: '股东投资', selectType: equityTypes.investment },
     },
     title: '添加收入定时任务',
   },
   expense: {
-    timing_type: 2,
+    timing_type: timingTypes.expense,
     shortLabel: '支出',
     label: '支出',
     entryPage: 'addTimeSpendBill',
     occurrencePage: 'addSpendTimeInfo',
     categoryResult: 'spend_type',
-    channel_id: 2,
-    partyType: 2,
+    channel_id: channelIds.expense,
+    partyType: counterpartyRoles.supplier,
     bill: {
       categoryType: 'expendituretype',
       advanceAccount: '预付账户',
-      shareholderCategory: { category: '股东分红', selectType: 1 },
+      shareholderCategory: { category: '股东分红', selectType: equityTypes.dividend },
     },
     title: '添加支出定时任务',
   },
   receivable: {
-    timing_type: 3,
+    timing_type: timingTypes.receivable,
     shortLabel: '应收',
     label: '应收款',
     entryPage: 'addTimeReceivableBill',
     occurrencePage: 'addReceivableTimeInfo',
     categoryResult: 'receivable_type',
-    channel_id: 13,
-    partyType: 1,
+    channel_id: channelIds.receivable,
+    partyType: counterpartyRoles.customer,
     debt: { categoryType: 'receivabletype' },
     title: '添加应收款',
   },
   payable: {
-    timing_type: 4,
+    timing_type: timingTypes.payable,
     shortLabel: '应付',
     label: '应付款',
     entryPage: 'addTimePayBill',
     occurrencePage: 'addPayTimeBillInfo',
     categoryResult: 'receivable_pay_type',
-    channel_id: 14,
-    partyType: 2,
+    channel_id: channelIds.payable,
+    partyType: counterpartyRoles.supplier,
     debt: { categoryType: 'payabletype' },
     title: '添加应付款',
   },

@@ -6,6 +6,6 @@ import { restartAt } from '@/shell/pages'
  * or got a new login name.
  */
 export function forgetAccountsAndSignIn() {
-  replaceSession('out', undefined, [])
+  replaceSession('signOut', { accountList: [] })
   restartAt('login')
 }

@@ -1,18 +1,19 @@
 import { reactive } from 'vue'
 import { FinanceServiceUrl } from '@/shared/services'
+import type { DebtSideCode } from '@/shared/debts'
 import { useRecord } from '@/components/record/useRecord'
 import { type OpenBill, toOpenBills } from '@/components/settlement/openBills'
 
 /**
- * Loads the open debts of a counterparty: receivables (`cancellation_type` 1) or payables (2). `initialAmount` is the amount
+ * Loads the open debts of a counterparty: receivables or payables (`cancellation_type`). `initialAmount` is the amount
  * to settle that each debt starts with. The result contains:
  * - `bills`: the debts as rows of the bill picker, in which the user enters the amounts to settle.
  * - `record`: the loading state for `<RecordGate>`.
  */
 export function useOpenBills(
-  cancellation_type: 1 | 2,
+  cancellation_type: DebtSideCode,
   payee_id: string | undefined,
-  initialAmount: 0 | '' = '',
+  { initialAmount = '' }: { initialAmount?: 0 | '' } = {},
 ) {
   const bills = reactive<OpenBill[]>([])
   const record = useRecord({
@@ -20,7 +21,7 @@ export function useOpenBills(
     action: 'GetCancellation',
     fields: () => ({ cancellation_type, payee_id }),
     onLoaded: ({ cancellation_list }) => {
-      bills.splice(0, bills.length, ...toOpenBills(cancellation_list, initialAmount))
+      bills.splice(0, bills.length, ...toOpenBills(cancellation_list, { initialAmount }))
     },
   })
   return { bills, record }

@@ -1,20 +1,22 @@
 import type { Fields } from '@/common/serviceClient'
 import { EmployeeServiceUrl } from '@/shared/services'
+import { auditStatuses } from '@/shared/approvals'
+import { claimStatuses } from '@/shared/claims'
 import { filterMenu } from '@/components/filters/filterMenu'
 import type { ListRecord } from '@/components/listItems/listItem'
 import { type ListOptions, usePagedList } from '@/components/pagedList/usePagedList'
 
 // Options for the approval status and the payment status of expense claims, and the list of claims.
 export const approvalStatusOptions: [number, string][] = [
-  [1, '待审核'],
-  [2, '报销驳回'],
-  [3, '同意报销'],
+  [auditStatuses.pending, '待审核'],
+  [auditStatuses.rejected, '报销驳回'],
+  [auditStatuses.approved, '同意报销'],
 ]
 export const paymentStatusOptions: [number, string][] = [
-  [0, '待报销'],
-  [1, '报销审核中'],
-  [2, '报销驳回'],
-  [3, '已报销'],
+  [claimStatuses.toPay, '待报销'],
+  [claimStatuses.paymentInApproval, '报销审核中'],
+  [claimStatuses.rejected, '报销驳回'],
+  [claimStatuses.paid, '已报销'],
 ]
 
 export const claimFilterMenus = [
@@ -23,13 +25,16 @@ export const claimFilterMenus = [
   filterMenu('默认排序', 'sort_order', [-1, '默认排序'], [1, '录入时间'], [2, '账单时间']),
 ]
 
+/** Type of expense claims (`data_type`), sent when they are listed or saved. There is only one. */
+export const claimDataType = 1
+
 /** Loads a paged list of expense claims. `filter` returns the request fields that filter the list. */
 export const useClaimList = (filter: () => Fields, options: Partial<ListOptions<ListRecord>>) =>
   usePagedList({
     service: EmployeeServiceUrl,
     action: 'GetReimbursementList',
     rows: 'reimbursementList',
-    fields: () => ({ data_type: 1, ...filter() }),
+    fields: () => ({ data_type: claimDataType, ...filter() }),
     refused: { state: 'nodata' },
     ...options,
   })

@@ -1,5 +1,7 @@
 import type { AttachmentRecord } from '@/shared/attachments'
 import { type StaffSwitch, staffSwitches } from '@/shared/staffSwitches'
+import { employeeScopeCodes } from '@/shared/users'
+import { employeeStatuses } from '@/shared/staff'
 
 type Code = number | string
 
@@ -7,12 +9,12 @@ type Code = number | string
 export const emptyEmployeeForm = () => ({
   real_name: '',
   sex: '',
-  status: 1 as Code,
+  status: employeeStatuses.employed as Code,
   entry_time: '',
   mobile: '',
   education: '',
   birthday: '',
-  /** 1 solar calendar, 2 lunar calendar. */
+  /** A code from `birthdayCalendars`, or 0. */
   birthday_type: 0 as Code,
   address: '',
   id_code: '',
@@ -47,11 +49,15 @@ export interface EmployeeInfo extends ReturnType<typeof emptyEmployeeForm> {
  * field with the selected records. An empty selection allows all.
  */
 export const dataScopes = [
-  { classifyType: 1, list: 'payee_data_list', label: '来往单位' },
-  { classifyType: 2, list: 'paytype_data_list', label: '支付账户' },
-  { classifyType: 3, list: 'sponsor_data_list', label: '经手人' },
-  { classifyType: 5, list: 'project_data_list', label: '项目' },
-  { classifyType: 6, list: 'incometype_data_list', label: '收入分类' },
-  { classifyType: 7, list: 'expendituretype_data_list', label: '支出分类' },
+  { classifyType: employeeScopeCodes.counterparties, list: 'payee_data_list', label: '来往单位' },
+  { classifyType: employeeScopeCodes.accounts, list: 'paytype_data_list', label: '支付账户' },
+  { classifyType: employeeScopeCodes.handlers, list: 'sponsor_data_list', label: '经手人' },
+  { classifyType: employeeScopeCodes.projects, list: 'project_data_list', label: '项目' },
+  { classifyType: employeeScopeCodes.incomeCategories, list: 'incometype_data_list', label: '收入分类' },
+  {
+    classifyType: employeeScopeCodes.expenseCategories,
+    list: 'expendituretype_data_list',
+    label: '支出分类',
+  },
 ] as const
 export type DataScopes = Partial<Record<(typeof dataScopes)[number]['list'], { data_name: string }[]>>

@@ -1,5 +1,13 @@
 import type { Fields, Reply } from '@/common/serviceClient'
 import { FinanceServiceUrl } from '@/shared/services'
+import {
+  loanTypes,
+  type LoanType,
+  loanCategoryIds,
+  loanDirections,
+  type LoanDirectionCode,
+} from '@/shared/loans'
+import { auditStatuses } from '@/shared/approvals'
 import { filterMenu } from '@/components/filters/filterMenu'
 import type { ListRecord } from '@/components/listItems/listItem'
 import { type ListOptions, usePagedList } from '@/components/pagedList/usePagedList'
@@ -7,21 +15,21 @@ import { usePage } from '@/shell/pages'
 
 // Employee loans and petty cash use the same pages. Their texts and codes differ.
 
-/** Texts for records that pay money to the employee (`op_type` 1) or back (2). */
+/** Texts for records that pay money to the employee or back. */
 interface LoanDirection {
   buttonText: string
   title: string
   amountLabel: string
 }
 export interface LoanConfig {
-  come_loan_type: 1 | 2
+  come_loan_type: LoanType
   title: string
   /** Labels of the totals. */
   totalLabels: [balance: string, paidOut: string, paidBack: string]
   /** Label of an employee's balance. */
   balanceLabel: string
   pendingRequestsLabel: string
-  directions: Record<1 | 2, LoanDirection>
+  directions: Record<LoanDirectionCode, LoanDirection>
   listTitle: string
   detailTitle: string
   /** Categories of records, with the texts of their filter and search field. */
@@ -31,22 +39,22 @@ export interface LoanConfig {
   requestTexts: { list: string; detail: string; transfer: string; linked: string }
 }
 
-const loanConfigs: Record<1 | 2, LoanConfig> = {
-  1: {
-    come_loan_type: 1,
+const loanConfigs: Record<LoanType, LoanConfig> = {
+  [loanTypes.loan]: {
+    come_loan_type: loanTypes.loan,
     title: '员工借款',
     totalLabels: ['待还款总额', '借款总额', '已还款总额'],
     balanceLabel: '借款余额',
     pendingRequestsLabel: '员工待审批备借款',
     directions: {
-      1: { buttonText: '新增借款', title: '借款', amountLabel: '借款金额' },
-      2: { buttonText: '员工还款', title: '还款', amountLabel: '还款金额' },
+      [loanDirections.payout]: { buttonText: '新增借款', title: '借款', amountLabel: '借款金额' },
+      [loanDirections.repayment]: { buttonText: '员工还款', title: '还款', amountLabel: '还款金额' },
     },
     listTitle: '借款明细',
     detailTitle: '借款详情',
     categories: [
-      [1, '借款'],
-      [2, '还款'],
+      [loanCategoryIds.loan, '借款'],
+      [loanCategoryIds.repayment, '还款'],
     ],
     categoryMenuTitle: '借款金类型',
     categoryField: { label: '借款类别', placeholder: '请选择借款类别' },
@@ -57,22 +65,22 @@ const loanConfigs: Record<1 | 2, LoanConfig> = {
       linked: '关联借款',
     },
   },
-  2: {
-    come_loan_type: 2,
+  [loanTypes.pettyCash]: {
+    come_loan_type: loanTypes.pettyCash,
     title: '员工备用金',
     totalLabels: ['待归还总额', '备用金取用总额', '已归还总额'],
     balanceLabel: '备用金余额',
     pendingRequestsLabel: '员工待审批备用金',
     directions: {
-      1: { buttonText: '取用备用金', title: '取用备用金', amountLabel: '取用金额' },
-      2: { buttonText: '归还备用金', title: '归还备用金', amountLabel: '归还金额' },
+      [loanDirections.payout]: { buttonText: '取用备用金', title: '取用备用金', amountLabel: '取用金额' },
+      [loanDirections.repayment]: { buttonText: '归还备用金', title: '归还备用金', amountLabel: '归还金额' },
     },
     listTitle: '备用金明细',
     detailTitle: '备用金详情',
     categories: [
-      [3, '取用备用金'],
-      [4, '报销备用金'],
-      [5, '归还备用金'],
+      [loanCategoryIds.pettyCashTaken, '取用备用金'],
+      [loanCategoryIds.pettyCashSpent, '报销备用金'],
+      [loanCategoryIds.pettyCashReturned, '归还备用金'],
     ],
     categoryMenuTitle: '备用金类型',
     categoryField: { label: '备用金类别', placeholder: '请选择备用金' },
@@ -85,16 +93,22 @@ const loanConfigs: Record<1 | 2, LoanConfig> = {
   },
 }
 
-/** Returns the texts for the page's query: petty cash for `come_loan_type` 2, otherwise loans. */
-export const useLoanConfig = () => loanConfigs[usePage().query.come_loan_type === '2' ? 2 : 1]
+/** Returns the texts for the page's query: petty cash or loans, by `come_loan_type`. */
+export const useLoanConfig = () =>
+  loanConfigs[
+    usePage().query.come_loan_type === String(loanTypes.pettyCash) ? loanTypes.pettyCash : loanTypes.loan
+  ]
 
-/** Returns the texts for a page about fund requests: loans for `come_loan_type` 1, otherwise petty cash. */
-export const useFundRequestConfig = () => loanConfigs[usePage().query.come_loan_type === '1' ? 1 : 2]
+/** Returns the texts for a page about fund requests: loans or petty cash, by `come_loan_type`. */
+export const useFundRequestConfig = () =>
+  loanConfigs[
+    usePage().query.come_loan_type === String(loanTypes.loan) ? loanTypes.loan : loanTypes.pettyCash
+  ]
 
 export const loanStatusOptions: [number, string][] = [
-  [1, '待审核'],
-  [2, '审核驳回'],
-  [3, '已审核'],
+  [auditStatuses.pending, '待审核'],
+  [auditStatuses.rejected, '审核驳回'],
+  [auditStatuses.approved, '已审核'],
 ]
 /** Returns the filter menus for a list of employee loans or petty cash: category and approval status. */
 export const loanFilterMenus = ({ categoryMenuTitle, categories }: LoanConfig) => [
@@ -132,4 +146,5 @@ export const loanTotals = ({ totalLabels: [balance, paidOut, paidBack] }: LoanCo
 })
 
 /** Returns whether records of this category pay money to the employee. */
-export const isPayout = (category_id: unknown) => ['1', '3'].includes(String(category_id))
+export const isPayout = (category_id: unknown) =>
+  [String(loanCategoryIds.loan), String(loanCategoryIds.pettyCashTaken)].includes(String(category_id))

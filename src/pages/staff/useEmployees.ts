@@ -1,6 +1,7 @@
 import { reactive } from 'vue'
 import { type Fields, callService } from '@/common/serviceClient'
 import { EmployeeServiceUrl, FinanceServiceUrl } from '@/shared/services'
+import { employeeStatuses } from '@/shared/staff'
 import { filterMenu } from '@/components/filters/filterMenu'
 import { type List, type ListOptions, usePagedList } from '@/components/pagedList/usePagedList'
 import type { Department } from './useDepartments'
@@ -10,7 +11,7 @@ export interface EmployeeRow {
   real_name: string
   sex: string
   mobile?: string
-  /** 1 employed, 2 left. */
+  /** A code from `employeeStatuses`. */
   status: number | string
   department_id?: number | string
   department_name?: string
@@ -27,7 +28,7 @@ export type EmployeeBalance = Pick<EmployeeRow, 'status' | 'department_name'> & 
 interface Options {
   /** Lists employees with their balances of loans or petty cash, instead of all employees. */
   source?: 'balances'
-  /** Initial filter: 1 employed, 2 left, 0 all. */
+  /** Initial filter: a code from `employeeStatuses`, or 0 for all. */
   status?: number
   /** Additional request fields. */
   fields?: Fields
@@ -42,7 +43,7 @@ interface Options {
  *
  * Options:
  * - `source: 'balances'` loads employees with their balances of loans or petty cash.
- * - `status` is the initial filter: 1 employed, 2 left, 0 all.
+ * - `status` is the initial filter: a code from `employeeStatuses`, or 0 for all.
  * - `fields` are further request fields.
  * - `omitsEmptyKeyword` sends no `keyword` if the search text is empty.
  */
@@ -51,7 +52,13 @@ export function useEmployees({ source, status = 0, fields = {}, omitsEmptyKeywor
     keyword: '',
     selectedOptions: { status, department_id: 0 } as Record<string, number | string>,
     menus: [
-      filterMenu('工作状态', 'status', [0, '全部'], [1, '在职'], [2, '离职']),
+      filterMenu(
+        '工作状态',
+        'status',
+        [0, '全部'],
+        [employeeStatuses.employed, '在职'],
+        [employeeStatuses.left, '离职'],
+      ),
       filterMenu('所属部门', 'department_id', [0, '全部分类']),
     ],
   })

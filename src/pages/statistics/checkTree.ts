@@ -18,7 +18,8 @@ export function checkboxState(node: CheckNode): boolean | 'some' {
   const { children = [], uncheckedIds } = node
   if (uncheckedIds.has('all')) return false
   const checkedCount = children.filter(({ value }) => !uncheckedIds.has(value)).length
-  return children.length ? checkedCount === children.length || (checkedCount > 0 && 'some') : true
+  if (checkedCount === children.length) return true
+  return checkedCount > 0 && 'some'
 }
 /** Returns whether a category of a node is checked. */
 export const isCategoryChecked = ({ uncheckedIds }: CheckNode, id: number) =>

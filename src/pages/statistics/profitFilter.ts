@@ -1,3 +1,4 @@
+import { profitModes } from '@/shared/profit'
 import { companyOptions } from '@/common/companyCache'
 import type { Fields } from '@/common/serviceClient'
 import { useResultFields, onShow, openPage } from '@/shell/pages'
@@ -49,8 +50,10 @@ export const emptyProfitFilter = () => createFilter('', '')
 
 /** Returns the criteria with which a profit report opens: no filter, and the company's setting for accrual or cash basis. */
 export const initialProfitCriteria = () => ({
-  /** 1: accrual basis, 2: cash basis. */
-  basis: Number(companyOptions().profit_statistics_mode) === 2 ? 2 : 1,
+  basis:
+    Number(companyOptions().profit_statistics_mode) === profitModes.cash
+      ? profitModes.cash
+      : profitModes.accrual,
   filter: fullProfitFilter(),
 })
 
@@ -73,7 +76,8 @@ export const storedProfitFilter = () => storage.get(storageKey, fullProfitFilter
 export function useProfitFilterPage(reload: (filter: ProfitFilter) => unknown) {
   const result = useResultFields({ [storageKey]: fullProfitFilter(), updateSou: 0 })
   onShow(() => {
-    if (Number(result.updateSou) !== 1) return
+    const isSubmitted = Number(result.updateSou) === 1
+    if (!isSubmitted) return
     result.updateSou = 0
     void reload({ ...result[storageKey] })
   })

@@ -1,3 +1,5 @@
+import { documentTypes, type DocumentType } from '@/shared/documents'
+
 // Configurations of the reports on sales, purchases and stock, for `tradeReport.vue`.
 
 type Row = Record<string, any>
@@ -27,11 +29,11 @@ export interface TradeReport {
   tabs: Tab[]
 }
 
-/** Returns a ranking with tabs for quantity, amount and profit. `field` contains the name of what is ranked. */
+/** Returns a ranking with tabs for quantity, amount and profit. `nameField` contains the name of what is ranked. */
 const rankingReport = (
   title: string,
   nameHeading: string,
-  [action, field]: [action: string, field: string],
+  [action, nameField]: [action: string, nameField: string],
   options: Partial<TradeReport> = {},
 ): TradeReport => ({
   title,
@@ -47,10 +49,10 @@ const rankingReport = (
     title: tab,
     action,
     rows: `${action}List`,
-    fields: { sort_order: index + 1 },
+    fields: { sort_order: index + 1 }, // ranks by quantity, amount or profit
     totals: (reply) => [[`${label}合计`, reply[`total_${measure}`]]],
     headings: ['序号', nameHeading, label],
-    columns: (row) => [row[field], row[measure]],
+    columns: (row) => [row[nameField], row[measure]],
   })),
 })
 
@@ -59,8 +61,13 @@ const maskedAmount = (sum: unknown) => (sum === '' ? '****' : sum)
 
 const productLabel = ({ product_name, spec }: Row) => (spec ? `${product_name}/${spec}` : product_name)
 
-/** Returns a report of stock movements by product. `field` contains the moved quantity. */
-const stockMovementReport = (title: string, action: string, label: string, field: string): TradeReport => ({
+/** Returns a report of stock movements by product, with their quantity and value. */
+const stockMovementReport = (
+  title: string,
+  action: string,
+  quantityLabel: string,
+  quantityField: string,
+): TradeReport => ({
   title,
   filters: ['keyword', 'category', 'warehouse'],
   reloadsOnReset: true,
@@ -75,21 +82,22 @@ const stockMovementReport = (title: string, action: string, label: string, field
       card: (row) => ({
         title: productLabel(row),
         lines: [
-          ['销售金额', maskedAmount(row.cost_price)],
-          [label, `${row[field]} ${row.unit}`],
+          ['销售金额', maskedAmount(row.cost_price)], // the value of all moved pieces
+          [quantityLabel, `${row[quantityField]} ${row.unit}`],
         ],
       }),
     },
   ],
 })
 
-/** Returns a function that makes the report of sold or purchased goods (`op_type` 1) or of returned ones (2). */
+/** Returns a function that makes the report of sold or purchased goods or of returned ones, by the `op_type` of its page. */
 const shipmentReports = (
-  names: Record<1 | 2, [title: string, label: string]>,
-  [list, rows, flow]: [string, string, string],
+  names: Record<DocumentType, [title: string, label: string]>,
+  [summaryAction, summaryRows, movementsAction]: [string, string, string],
 ) =>
   ((op_type) => {
-    const [title, label] = names[op_type === '1' ? 1 : 2]
+    const [title, label] =
+      names[op_type === String(documentTypes.order) ? documentTypes.order : documentTypes.return]
     const common = {
       fields: { op_type: op_type ?? '' },
       totals: (reply: Row): Figure[] => [
@@ -104,8 +112,8 @@ const shipmentReports = (
         {
           ...common,
           title: '汇总',
-          action: list,
-          rows,
+          action: summaryAction,
+          rows: summaryRows,
           card: (row) => ({
             title: productLabel(row),
             lines: [
@@ -117,8 +125,8 @@ const shipmentReports = (
         {
           ...common,
           title: '流水',
-          action: flow,
-          rows: flow,
+          action: movementsAction,
+          rows: movementsAction,
           card: (row) => ({
             title: row.product_name,
             lines: [
@@ -183,12 +191,11 @@ export const outboundSummary = stockMovementReport(
   'outbound_count',
 )
 
-export const salesShipments = shipmentReports({ 1: ['销售出货汇总', '出货'], 2: ['销售退货汇总', '退货'] }, [
-  'GetSalesProductList',
-  'SalesProductList',
-  'GetSalesProductFlow',
-])
+export const salesShipments = shipmentReports(
+  { [documentTypes.order]: ['销售出货汇总', '出货'], [documentTypes.return]: ['销售退货汇总', '退货'] },
+  ['GetSalesProductList', 'SalesProductList', 'GetSalesProductFlow'],
+)
 export const purchaseShipments = shipmentReports(
-  { 1: ['采购进货汇总', '进货'], 2: ['采购退货汇总', '退货'] },
+  { [documentTypes.order]: ['采购进货汇总', '进货'], [documentTypes.return]: ['采购退货汇总', '退货'] },
   ['GetPurchaseProductList', 'PurchaseProductList', 'GetPurchaseProductFlow'],
 )

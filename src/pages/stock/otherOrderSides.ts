@@ -1,15 +1,18 @@
 import type { ModuleKey } from '@/shared/rights'
+import { channelIds, type ChannelId } from '@/shared/customFields'
+import { comeTypeCodes, type ComeTypeCode } from '@/shared/comeTypes'
+import { type StockOrderType, stockOrderTypes } from '@/shared/stock'
 
-/** Labels, actions and fields that differ between other inbound orders (`op_type` 1) and outbound orders (2). */
+/** Labels, actions and fields that differ between other inbound and outbound orders. */
 export interface OtherOrderSide {
-  op_type: 1 | 2
+  op_type: StockOrderType
   label: '其它入库' | '其它出库'
   directionLabel: '入库' | '出库'
   module: ModuleKey
   /** Id of its custom fields. */
-  channel_id: 11 | 12
+  channel_id: ChannelId
   /** Code for the goods pickers, see `shared/comeTypes.ts`. */
-  comeType: 8 | 9
+  comeType: ComeTypeCode
   list: { action: string; rows: string }
   idField: 'inboundId' | 'outboundId'
   infoField: 'inboundInfo' | 'outboundInfo'
@@ -22,12 +25,12 @@ export interface OtherOrderSide {
 }
 
 const inbound: OtherOrderSide = {
-  op_type: 1,
+  op_type: stockOrderTypes.inbound,
   label: '其它入库',
   directionLabel: '入库',
   module: 'stock_inbound_list',
-  channel_id: 11,
-  comeType: 8,
+  channel_id: channelIds.inbound,
+  comeType: comeTypeCodes.inbound,
   list: { action: 'GetInboundList', rows: 'InboundList' },
   idField: 'inboundId',
   infoField: 'inboundInfo',
@@ -38,12 +41,12 @@ const inbound: OtherOrderSide = {
   stepFlag: 'stock_in',
 }
 const outbound: OtherOrderSide = {
-  op_type: 2,
+  op_type: stockOrderTypes.outbound,
   label: '其它出库',
   directionLabel: '出库',
   module: 'stock_outbound_list',
-  channel_id: 12,
-  comeType: 9,
+  channel_id: channelIds.outbound,
+  comeType: comeTypeCodes.outbound,
   list: { action: 'GetOutboundList', rows: 'OutboundList' },
   idField: 'outboundId',
   infoField: 'outboundInfo',
@@ -54,6 +57,6 @@ const outbound: OtherOrderSide = {
   stepFlag: 'stock_out',
 }
 
-/** Returns the inbound side if the page's query has `op_type` 1, otherwise the outbound side. */
-export const otherOrderSideOf = ({ op_type }: Record<string, string | undefined>) =>
-  Number(op_type) === 1 ? inbound : outbound
+/** Returns the side for the `op_type` in a page's query. Any other value than that of inbound orders means outbound. */
+export const parseOtherOrderSide = ({ op_type }: Record<string, string | undefined>) =>
+  Number(op_type) === stockOrderTypes.inbound ? inbound : outbound

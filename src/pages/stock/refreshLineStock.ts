@@ -1,4 +1,4 @@
-import { numFilterSix } from '@/common/numbers'
+import { roundTo6Digits } from '@/common/numbers'
 import { callService } from '@/common/serviceClient'
 import { StockServiceUrl } from '@/shared/services'
 import { stockCountChanges, type GoodsLine } from '@/components/lines/mergeLines'
@@ -11,16 +11,18 @@ const ratioOf = ({ ratio, unit, unit_list }: GoodsLine) =>
 /** Reloads the stock that the lines of a form show. Call it when the form's warehouse has changed. */
 export async function refreshLineStock(lines: FormLines, form: { warehouse_id: number | string }) {
   const { warehouse_id } = form
-  const ids = [...new Set(lines.rows.map(({ id }) => id))]
+  const productIds = [...new Set(lines.rows.map(({ id }) => id))]
   const options = { refused: 'silent', failed: 'silent' } as const
   await Promise.all(
-    ids.map(async (productId) => {
+    productIds.map(async (productId) => {
       const fields = { productId, warehouse_id }
       const reply = await callService(StockServiceUrl, 'UpdateProductStockCount', fields, options)
-      if (!reply || warehouse_id !== form.warehouse_id) return
+      const hasWarehouseChanged = warehouse_id !== form.warehouse_id // while the request was under way
+      if (!reply || hasWarehouseChanged) return
       lines.rows.forEach((line, index) => {
         if (line.id !== productId) return
-        lines.change(index, stockCountChanges(line, numFilterSix(Number(reply.stock_count) / ratioOf(line))))
+        const stockInLineUnit = roundTo6Digits(Number(reply.stock_count) / ratioOf(line))
+        lines.change(index, stockCountChanges(line, stockInLineUnit))
       })
     }),
   )

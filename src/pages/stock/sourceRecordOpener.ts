@@ -1,3 +1,5 @@
+import { documentTypes, type DocumentType } from '@/shared/documents'
+import { stockFlows } from '@/shared/stock'
 import { type RecordKind, openRecord } from '@/common/recordPages'
 
 /** The fields of a stock movement that refer to its source. */
@@ -8,16 +10,16 @@ interface StockMovement {
 }
 
 /** Kind of the source by `relation_type`, with the query for its page. Other types have no source that can be opened. */
-const sourceKinds: Record<number, [kind: RecordKind, sort?: { op_type: 2 }]> = {
-  1: ['product'],
-  2: ['purchase'],
-  3: ['purchase', { op_type: 2 }],
-  4: ['sales'],
-  5: ['sales', { op_type: 2 }],
-  8: ['allocation'],
-  9: ['allocation'],
-  10: ['stockTake'],
-  11: ['stockTake'],
+const sourceKinds: Record<number, [kind: RecordKind, sort?: { op_type: DocumentType }]> = {
+  [stockFlows.opening]: ['product'],
+  [stockFlows.purchase]: ['purchase'],
+  [stockFlows.purchaseReturn]: ['purchase', { op_type: documentTypes.return }],
+  [stockFlows.sale]: ['sales'],
+  [stockFlows.saleReturn]: ['sales', { op_type: documentTypes.return }],
+  [stockFlows.transferIn]: ['allocation'],
+  [stockFlows.transferOut]: ['allocation'],
+  [stockFlows.takeGain]: ['stockTake'],
+  [stockFlows.takeLoss]: ['stockTake'],
 }
 
 /**

@@ -23,14 +23,14 @@ export const toStockFormLine = ({
 
 /** Converts a form line of a stocktake or transfer into a request line. The caller adds the quantities. */
 export const toStockRequestLine = ({
-  gid,
+  gid: lineId,
   id: product_id,
   product_name,
   spec,
   unit,
   allow_decimal,
 }: GoodsLine) => ({
-  id: gid || 0,
+  id: lineId || 0,
   product_id,
   product_name,
   spec,

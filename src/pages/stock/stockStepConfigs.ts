@@ -1,3 +1,4 @@
+import { type SerialStatus, serialStatuses, stockStepTypes } from '@/shared/stock'
 import type { PageName } from '@/shell/pages'
 
 /** Labels, request and serial number picker for one direction of a stock step. */
@@ -10,21 +11,25 @@ interface StepDirection {
   op_type: number
   load: { action: string; id: string; info: string }
   /**
-   * Page that provides the serial numbers. They are typed there, or selected from those in stock (1) or already shipped (2).
+   * Page that provides the serial numbers. They are typed there, or selected from those in stock or already shipped.
    */
-  serialPicker: { page: PageName; number_status?: 1 | 2 }
+  serialPicker: { page: PageName; number_status?: SerialStatus }
 }
 
-/** What differs between the stock steps of sales, purchases and other orders. The page's `op_type` selects the direction. */
+/**
+ * What differs between the stock steps of sales, purchases and other orders. `forward` is for sales, purchases and other
+ * inbound orders (`op_type` 1 of the page), `back` for returns and other outbound orders.
+ */
 export interface StockStepConfig {
   /** Parameter of the page's query that contains the id of the order. */
   idParameter: 'salesId' | 'purchaseId' | 'boundId'
-  1: StepDirection
-  2: StepDirection
+  forward: StepDirection
+  back: StepDirection
 }
 
 const typedSerials = { page: 'erpAddSerialNumber' } as const
-const pickedSerials = (number_status: 1 | 2) => ({ page: 'erpSelectSerialNumber', number_status }) as const
+const pickedSerials = (number_status: SerialStatus) =>
+  ({ page: 'erpSelectSerialNumber', number_status }) as const
 const outboundLabels = { remainingLabel: '待出库', currentLabel: '本次出库' }
 const inboundLabels = { remainingLabel: '待入库', currentLabel: '本次入库' }
 
@@ -33,66 +38,63 @@ const purchase = { action: 'GetPurchaseInfo', id: 'purchaseId', info: 'purchaseI
 const inbound = { action: 'GetInboundInfo', id: 'inboundId', info: 'inboundInfo' }
 const outbound = { action: 'GetOutboundInfo', id: 'outboundId', info: 'outboundInfo' }
 
-/**
- * Configuration of the stock step form by kind of order. 1: sale, purchase or other inbound order. 2: return or other
- * outbound order.
- */
+/** Configuration of the stock step form by kind of order. */
 export const stockStepConfigs = {
   sales: {
     idParameter: 'salesId',
-    1: {
+    forward: {
       title: '销售出货出库',
       goodsTitle: '销售出货产品',
-      op_type: 1,
+      op_type: stockStepTypes.sale,
       ...outboundLabels,
       load: sales,
-      serialPicker: pickedSerials(1),
+      serialPicker: pickedSerials(serialStatuses.inStock),
     },
-    2: {
+    back: {
       title: '销售退货入库',
       goodsTitle: '销售退货产品',
-      op_type: 2,
+      op_type: stockStepTypes.saleReturn,
       ...inboundLabels,
       load: sales,
-      serialPicker: pickedSerials(2),
+      serialPicker: pickedSerials(serialStatuses.shipped),
     },
   },
   purchase: {
     idParameter: 'purchaseId',
-    1: {
+    forward: {
       title: '采购进货详情',
       goodsTitle: '采购进货产品',
-      op_type: 3,
+      op_type: stockStepTypes.purchase,
       ...inboundLabels,
       load: purchase,
       serialPicker: typedSerials,
     },
-    2: {
+    back: {
       title: '采购退货详情',
       goodsTitle: '采购退货产品',
-      op_type: 4,
+      op_type: stockStepTypes.purchaseReturn,
       ...outboundLabels,
       load: purchase,
-      serialPicker: pickedSerials(1),
+      serialPicker: pickedSerials(serialStatuses.inStock),
     },
   },
   other: {
     idParameter: 'boundId',
-    1: {
+    forward: {
       title: '其它入库详情',
       goodsTitle: '其它入库产品',
-      op_type: 5,
+      op_type: stockStepTypes.inbound,
       ...inboundLabels,
       load: inbound,
       serialPicker: typedSerials,
     },
-    2: {
+    back: {
       title: '其它出库详情',
       goodsTitle: '其它出库产品',
-      op_type: 6,
+      op_type: stockStepTypes.outbound,
       ...outboundLabels,
       load: outbound,
-      serialPicker: pickedSerials(1),
+      serialPicker: pickedSerials(serialStatuses.inStock),
     },
   },
 } satisfies Record<string, StockStepConfig>

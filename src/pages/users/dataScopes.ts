@@ -4,6 +4,8 @@ import {
   FinanceServiceUrl,
   ProjectServiceUrl,
 } from '@/shared/services'
+import { categoryStatuses } from '@/shared/categoryTypes'
+import { employeeScopeCodes, userScopeCodes } from '@/shared/users'
 import type { ItemSource } from '@/components/itemPicker/pickerItems'
 
 // The classes of data to which the permissions of a user or an employee can be restricted, such as accounts and projects.
@@ -12,7 +14,7 @@ const categories = (category_type: string): ItemSource => ({
   service: CategoryServiceUrl,
   action: 'GetCategoryList',
   rows: 'CategoryList',
-  fields: { category_type, status: 1 },
+  fields: { category_type, status: categoryStatuses.shown },
   idField: 'category_id',
   nameField: 'category_name',
 })
@@ -62,38 +64,64 @@ export interface DataScope {
   requestField: string
   source: ItemSource
 }
+/** Creates a class of data. `fieldPrefix` is the start of the names of its fields, such as 'payee' for counterparties. */
 const createScope = (
   title: string,
   addText: string,
-  name: string,
+  fieldPrefix: string,
   source: ItemSource,
   pickerTitle = title,
 ): DataScope => ({
   title,
   pickerTitle,
   addText,
-  listField: `${name}_data_list`,
-  requestField: `${name}_data`,
+  listField: `${fieldPrefix}_data_list`,
+  requestField: `${fieldPrefix}_data`,
   source,
 })
 
 /** Data permissions of a user, by the code `classifyType` in the query of the pages. */
 export const userDataScopes: Record<string, DataScope> = {
-  1: createScope('来往单位', '选择来往单位', 'payee', counterparties),
-  2: createScope('支付账户', '选择支付账户', 'paytype', categories('paytype')),
-  3: createScope('经手人', '选择经手人', 'sponsor', { ...categories('sponsor'), includesStaff: true }),
-  4: createScope('项目', '选择项目', 'project', projects),
-  5: createScope('部门', '选择部门', 'department', departments),
-  6: createScope('收入分类', '选择分类', 'incometype', categories('incometype')),
-  7: createScope('支出分类', '选择分类', 'expendituretype', categories('expendituretype')),
+  [userScopeCodes.counterparties]: createScope('来往单位', '选择来往单位', 'payee', counterparties),
+  [userScopeCodes.accounts]: createScope('支付账户', '选择支付账户', 'paytype', categories('paytype')),
+  [userScopeCodes.handlers]: createScope('经手人', '选择经手人', 'sponsor', {
+    ...categories('sponsor'),
+    includesStaff: true,
+  }),
+  [userScopeCodes.projects]: createScope('项目', '选择项目', 'project', projects),
+  [userScopeCodes.departments]: createScope('部门', '选择部门', 'department', departments),
+  [userScopeCodes.incomeCategories]: createScope(
+    '收入分类',
+    '选择分类',
+    'incometype',
+    categories('incometype'),
+  ),
+  [userScopeCodes.expenseCategories]: createScope(
+    '支出分类',
+    '选择分类',
+    'expendituretype',
+    categories('expendituretype'),
+  ),
 }
-/** Data permissions of an employee, by `classifyType`. Code 4 is no permission: it selects several employees for another page. */
+/** Data permissions of an employee, by `classifyType`. `employees` is no permission: it selects several for another page. */
 export const employeeDataScopes: Record<string, DataScope> = {
-  1: userDataScopes[1]!,
-  2: userDataScopes[2]!,
-  3: userDataScopes[3]!,
-  4: createScope('员工选择', '', '', employees),
-  5: createScope('项目', '选择项目', 'project', projects, '项目选择'),
-  6: createScope('收入分类', '选择分类', 'incometype', categories('incometype'), '收入分类选择'),
-  7: createScope('支出分类', '选择分类', 'expendituretype', categories('expendituretype'), '支出分类选择'),
+  [employeeScopeCodes.counterparties]: userDataScopes[userScopeCodes.counterparties]!,
+  [employeeScopeCodes.accounts]: userDataScopes[userScopeCodes.accounts]!,
+  [employeeScopeCodes.handlers]: userDataScopes[userScopeCodes.handlers]!,
+  [employeeScopeCodes.employees]: createScope('员工选择', '', '', employees),
+  [employeeScopeCodes.projects]: createScope('项目', '选择项目', 'project', projects, '项目选择'),
+  [employeeScopeCodes.incomeCategories]: createScope(
+    '收入分类',
+    '选择分类',
+    'incometype',
+    categories('incometype'),
+    '收入分类选择',
+  ),
+  [employeeScopeCodes.expenseCategories]: createScope(
+    '支出分类',
+    '选择分类',
+    'expendituretype',
+    categories('expendituretype'),
+    '支出分类选择',
+  ),
 }

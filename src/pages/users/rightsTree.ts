@@ -1,5 +1,5 @@
 import { shallowRef } from 'vue'
-import { onFlag } from '@/common/flags'
+import { onReloadFlag } from '@/common/flags'
 import { callService } from '@/common/serviceClient'
 import { UserServiceUrl } from '@/shared/services'
 
@@ -44,7 +44,7 @@ export function useRightsTemplates() {
     if (reply) templates.value = reply.RoleList ?? []
   }
   void load()
-  onFlag('sync_template_data', load)
+  onReloadFlag('sync_template_data', load)
   /** Returns the rights tree of a template, or undefined if the request fails. */
   async function loadTemplateRights({ id }: RightsTemplate) {
     const reply = await callService(

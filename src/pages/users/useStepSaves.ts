@@ -1,7 +1,7 @@
 import { ref } from 'vue'
 import type { Fields, IdempotencyState } from '@/common/serviceClient'
 import { UserServiceUrl } from '@/shared/services'
-import { callWithRevisions } from '@/components/record/revisions'
+import { callWithConflictCheck } from '@/components/record/revisions'
 import { usePage } from '@/shell/pages'
 
 /**
@@ -17,12 +17,13 @@ export function useStepSaves() {
   let pending: { action: string; fields: Fields; idempotency: IdempotencyState }[] = []
 
   async function sendAll(): Promise<boolean> {
-    for (let [step] = pending; step; [step] = pending) {
-      const request = step
-      const reply = await callWithRevisions(page, UserServiceUrl, request.action, request.fields, {
+    while (pending.length) {
+      const request = pending[0]!
+      const reply = await callWithConflictCheck(page, UserServiceUrl, request.action, request.fields, {
         idempotency: request.idempotency,
       })
       if (!reply) {
+        // If the reply got lost, the step may be saved. A retry with the same key doesn't save it twice.
         if (!request.idempotency.isReplyLost) request.idempotency = {}
         return false
       }
@@ -30,8 +31,9 @@ export function useStepSaves() {
     }
     return true
   }
-  let last = Promise.resolve(true)
-  const sendPending = () => (last = last.then(sendAll))
+  let lastRun = Promise.resolve(true)
+  /** Waits for the previous run, so that steps are saved one after another. */
+  const sendPending = () => (lastRun = lastRun.then(sendAll))
 
   function save(action: string, fields: Fields) {
     const isSame = (request: (typeof pending)[0]) =>

@@ -1,5 +1,6 @@
 import { reactive } from 'vue'
 import { UserServiceUrl } from '@/shared/services'
+import { rightsModes } from '@/shared/users'
 import { useRecord } from '@/components/record/useRecord'
 import type { SaveCheck } from '@/components/save/useSave'
 import { usePage } from '@/shell/pages'
@@ -49,20 +50,24 @@ export function useUserForm(id: Code, onLoaded: () => unknown = () => {}) {
 }
 
 /**
- * Returns the page that creates and edits other users. It depends on whether the company gives rights to each user
- * (`user_manage_mode` 1) or by roles.
+ * Returns the page that creates and edits other users. It depends on whether the company gives rights to each user or by
+ * roles.
  */
 export const userEditorPage = (user_manage_mode: Code) =>
-  user_manage_mode === 1 ? 'editorEmployees' : 'editorEmployeesBase'
+  user_manage_mode === rightsModes.perUser ? 'editorEmployees' : 'editorEmployeesBase'
 
+interface NewUserFields {
+  isNew: boolean
+  password: string
+}
 /** Returns the checks to run before a user is saved. Call it at each save. `password` is only checked for a new user. */
-export const userSaveChecks = (user: UserForm, isNew: boolean, password: string): SaveCheck[] => [
+export const userSaveChecks = (user: UserForm, { isNew, password }: NewUserFields): SaveCheck[] => [
   [!user.user_name, '登录账号不能为空'],
   [!user.real_name, '姓名不能为空'],
   [isNew && password.length < 6, '登录密码不能小于6位'],
 ]
 /** Returns the request fields that save the data of a user. `password` is only sent for a new user. */
-export const userRequestFields = (user: UserForm, isNew: boolean, password: string) => ({
+export const userRequestFields = (user: UserForm, { isNew, password }: NewUserFields) => ({
   ...(isNew ? { password } : { id: user.id }),
   is_lock: user.is_lock,
   user_name: user.user_name,

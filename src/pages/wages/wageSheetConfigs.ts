@@ -1,10 +1,11 @@
-import { numFilterEight } from '@/common/numbers'
+import { chargingTypes } from '@/shared/wages'
+import { roundTo8Digits } from '@/common/numbers'
 
 // Wage sheets pay reported work, by the piece or by the hour. Each type has a configuration for its pages.
 
 export const wageSheetConfigs = {
   piece: {
-    charging_type: 1,
+    charging_type: chargingTypes.piece,
     title: '计件工资',
     detailAction: 'get_piecework_info',
     infoField: 'PieceworkInfo',
@@ -28,7 +29,7 @@ export const wageSheetConfigs = {
     pages: { detail: 'mrpTaskWageDetail', form: 'mrpAddTaskWage', work: 'mrpTaskProcedureWage' },
   },
   time: {
-    charging_type: 2,
+    charging_type: chargingTypes.time,
     title: '计时工资',
     detailAction: 'get_timework_info',
     infoField: 'TimeworkInfo',
@@ -75,7 +76,7 @@ export interface WageLine {
 
 /** Returns the amount of a line, in yuan: its paid quantity or hours, multiplied by the price. */
 export const lineAmount = ({ lineQuantity }: WageSheetConfig, line: Omit<WageLine, 'amount'>) =>
-  numFilterEight(Number(line[lineQuantity.field]) * Number(line.unit_price))
+  roundTo8Digits(Number(line[lineQuantity.field]) * Number(line.unit_price))
 
 /**
  * Converts a work report to a line of a wage sheet. The amount is the reported wage, multiplied by the qualified pieces or
@@ -102,14 +103,14 @@ export function toWageLine(config: WageSheetConfig, work: Record<string, any>): 
 /** Returns the request fields of a line in a wage sheet. The amount is calculated again from quantity and price. */
 export function wageLineRequestFields(config: WageSheetConfig, line: WageLine) {
   const { id, employee_id, employee_name, produce_quantity, total_work_hour, unit_price, remark } = line
-  const { field } = config.lineQuantity
+  const { field: quantityField } = config.lineQuantity
   return {
     id,
     employee_id,
     employee_name,
     produce_quantity,
-    ...(config.charging_type === 2 && { total_work_hour }),
-    [field]: line[field],
+    ...(config.charging_type === chargingTypes.time && { total_work_hour }),
+    [quantityField]: line[quantityField],
     unit_price,
     amount: lineAmount(config, line),
     remark,

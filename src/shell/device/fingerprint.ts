@@ -13,8 +13,10 @@ declare global {
 // Browsers verify the user with whatever unlocks the device (WebAuthn). They handle mismatches themselves, and only report the
 // final result.
 
-/** Storage key of the id of the credential that this phone has created. */
-const KEY = 'fingerprint_key'
+/** Storage key of the id of the credential that this phone has created, in Base64. */
+const credentialIdKey = 'fingerprint_key'
+/** ES256 and RS256. Each device supports one of them. */
+const signatureAlgorithms = [-7, -257]
 const hasUserVerification = async () =>
   (await window.PublicKeyCredential?.isUserVerifyingPlatformAuthenticatorAvailable()) ?? false
 
@@ -27,14 +29,14 @@ const browser = {
   enrolled: hasUserVerification,
 
   async authenticate(): Promise<FingerprintResult> {
-    const random = () => crypto.getRandomValues(new Uint8Array(32))
-    const key = storage.get<string>(KEY)
+    const randomBytes = () => crypto.getRandomValues(new Uint8Array(32))
+    const credentialId = storage.get<string>(credentialIdKey)
     try {
-      if (key) {
-        const id = Uint8Array.from(atob(key), (char) => char.charCodeAt(0))
+      if (credentialId) {
+        const id = Uint8Array.from(atob(credentialId), (char) => char.charCodeAt(0))
         await navigator.credentials.get({
           publicKey: {
-            challenge: random(),
+            challenge: randomBytes(),
             allowCredentials: [{ type: 'public-key', id, transports: ['internal'] }],
             userVerification: 'required',
           },
@@ -43,17 +45,14 @@ const browser = {
         // The first time creates the credential. That takes the same verification as using it later.
         const created = (await navigator.credentials.create({
           publicKey: {
-            challenge: random(),
+            challenge: randomBytes(),
             rp: { name: document.title },
-            user: { id: random(), name: document.title, displayName: document.title },
-            pubKeyCredParams: [
-              { type: 'public-key', alg: -7 },
-              { type: 'public-key', alg: -257 },
-            ],
+            user: { id: randomBytes(), name: document.title, displayName: document.title },
+            pubKeyCredParams: signatureAlgorithms.map((alg) => ({ type: 'public-key' as const, alg })),
             authenticatorSelection: { authenticatorAttachment: 'platform', userVerification: 'required' },
           },
         })) as PublicKeyCredential
-        storage.set(KEY, btoa(String.fromCharCode(...new Uint8Array(created.rawId))))
+        storage.set(credentialIdKey, btoa(String.fromCharCode(...new Uint8Array(created.rawId))))
       }
       return 'success'
     } catch (error) {

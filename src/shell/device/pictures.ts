@@ -30,8 +30,8 @@ export async function compressPicture(file: File, { quality = 80, height = 1800 
   context.drawImage(picture, 0, 0, canvas.width, canvas.height)
   const blob = await new Promise<Blob | null>((done) => canvas.toBlob(done, type, quality / 100))
   if (!blob) throw new Error(`${file.name}: the picture could not be compressed`)
-  if (type === file.type)
-    return scale < 1 || blob.size < file.size ? new File([blob], file.name, { type }) : file
+  const isSmaller = scale < 1 || blob.size < file.size
+  if (type === file.type) return isSmaller ? new File([blob], file.name, { type }) : file
   // The service recognizes pictures by the extension of the file name.
   return new File([blob], `${file.name.replace(/\.\w+$/, '')}.jpg`, { type })
 }

@@ -1,7 +1,9 @@
 import type { RecordOf } from '@/common/replies'
 import type { FinanceServiceUrl } from '@/shared/services'
+import { billRelationTypes } from '@/shared/bills'
+import { revocationStatuses } from '@/shared/approvals'
 import { isSameValue } from '@/common/numbers'
-import { type RecordKind, debtKinds, openRecord } from '@/common/recordPages'
+import { type RecordKind, billTypes, debtKinds, openRecord } from '@/common/recordPages'
 import { type RecordState, billState } from '@/components/listItems/listItem'
 import {
   type Row,
@@ -24,7 +26,9 @@ export const isDeleted = (bill: Bill) => bill.is_recyclebin === 1
 
 /** Returns the status to be shown for a bill, or undefined if there is none. */
 export const billDisplayState = (bill: Bill): RecordState | undefined =>
-  bill.revoke_status === 1 ? { text: '撤销待审核', className: 'awaiting' } : billState(bill)
+  bill.revoke_status === revocationStatuses.open
+    ? { text: '撤销待审核', className: 'awaiting' }
+    : billState(bill)
 
 /**
  * Returns the question to ask before a bill is deleted. If the bill was made from another record, such as a debt, the
@@ -32,7 +36,7 @@ export const billDisplayState = (bill: Bill): RecordState | undefined =>
  */
 export function deletionQuestion({ relation_type }: Bill, { debt }: BillDetailSide) {
   if (!(Number(relation_type) > 0)) return '确定删除吗？'
-  return `确定删除吗？关联${relation_type === 1 ? debt.name : '账单'}将撤回数据!`
+  return `确定删除吗？关联${relation_type === billRelationTypes.debt ? debt.name : '账单'}将撤回数据!`
 }
 
 /** Returns how much the bill can still settle, in yuan: its amount, or the open amount if that is less. */
@@ -46,15 +50,17 @@ export function billDetailRows(
   bill: Bill,
   { bill_type, dateField }: BillDetailSide,
 ): { rows: DetailRow[]; more: DetailRow[] } {
-  const pettyCash: DetailRow[] = bill_type ? [['备用金抵扣', bill.petty_cash_list?.[0]?.money ?? '0']] : []
-  const isPaidByPettyCash = Number(pettyCash[0]?.[1]) > 0
+  const pettyCashAmount = bill.petty_cash_list?.[0]?.money ?? '0'
+  const pettyCashRow: DetailRow = ['备用金抵扣', pettyCashAmount]
+  const isExpense = bill_type === billTypes.expense
+  const isPaidByPettyCash = isExpense && Number(pettyCashAmount) > 0
   const showsBalances = bill.show_balance === 1
   return {
     rows: [
       ['账单日期', bill[dateField]],
       ['支付账户', bill.paytype_name],
       ['手续费', positiveOrEmpty(bill.charge_amount)],
-      ...(isPaidByPettyCash ? pettyCash : []),
+      ...(isPaidByPettyCash ? [pettyCashRow] : []),
       ['坏账金额', positiveOrEmpty(bill.bad_amount)],
       ['来往单位', bill.payee_name],
       ['子单位', bill.payee_project_name],
@@ -65,7 +71,7 @@ export function billDetailRows(
       ...customFieldRows(bill),
     ],
     more: [
-      ...(isPaidByPettyCash ? [] : pettyCash),
+      ...(isExpense && !isPaidByPettyCash ? [pettyCashRow] : []),
       ['是否开票', bill.is_need_invoice === 1 ? '是' : '否'],
       ['记账后账户余额', bill.balance, showsBalances && `${bill.balance ?? ''}`], // A balance of 0 is shown, too.
       ['记账后总余额', bill.total_balance, showsBalances && `${bill.total_balance ?? ''}`],
@@ -79,14 +85,15 @@ export function billDetailRows(
 /** Builds rows that open a related record when they are tapped, such as the expense claim that the bill pays. */
 export function relatedRecordRows(bill: Bill): TappableRow[] {
   const canOpenSource = bill.action_list?.view_relation !== 0
+  /** Returns the id of the record that the bill was made from, if it is of this type and the user may open it. */
   const sourceId = (relation_type: number) =>
     canOpenSource && isSameValue(bill.relation_type, relation_type) && bill.relation_id
   const links: [label: string, id: unknown, kind: RecordKind][] = [
     ['预收款', bill.prereceivable_id, 'prereceivable'],
     ['预付款', bill.prepayable_id, 'prepayable'],
-    ['报销单', sourceId(2), 'reimbursement'],
+    ['报销单', sourceId(billRelationTypes.expenseClaim), 'reimbursement'],
     ['备用金', bill.petty_cash_list?.[0]?.id, 'pettyCash'],
-    ['委外加工任务', sourceId(12), 'outTask'],
+    ['委外加工任务', sourceId(billRelationTypes.outsourcing), 'outTask'],
     ['坏账', bill.bad_id, 'accountBad'],
     ['收入账单', bill.income_id, 'income'],
     ['支出账单', bill.expenditure_id, 'expenditure'],
@@ -102,7 +109,7 @@ export function relatedRecordRows(bill: Bill): TappableRow[] {
  */
 export function billLinkedRecordSections(
   bill: Bill,
-  { bill_type, code, debt, amountPrefix }: BillDetailSide,
+  { bill_type, contract_type, debt, amountPrefix }: BillDetailSide,
 ) {
   const toSettledDebt = (row: Row): LinkedRecord => ({
     lines: [
@@ -119,8 +126,8 @@ export function billLinkedRecordSections(
     ['关联销售单', bill.sales_list, toLinkedSale],
     ['计入利润的销售单', bill.sales_profit_list, toLinkedSale],
     ['关联采购单', bill.purchase_list, toLinkedPurchase],
-    ['关联合同', bill.contract_list, toLinkedContract(code)],
-    ['计入利润的合同', bill.contract_profit_list, toLinkedContract(code)],
+    ['关联合同', bill.contract_list, toLinkedContract(contract_type)],
+    ['计入利润的合同', bill.contract_profit_list, toLinkedContract(contract_type)],
   ]
   return lists.map(([title, list, toRecord]) => ({ title, records: (list ?? []).map(toRecord) }))
 }

@@ -1,13 +1,20 @@
 import type { Flag } from '@/shared/flagNames'
 import type { ModuleKey } from '@/shared/rights'
+import { type ShareType, shareTypes } from '@/shared/shares'
+import { type ContractType, contractTypes } from '@/shared/documents'
+import { type SettlementType, settlementTypes } from '@/components/settlement/settlementTypes'
+import { billTypes, type BillType } from '@/common/recordPages'
 import { type BillEntrySide, billEntrySides } from '../billEntrySides'
 
 /** Labels and actions of the detail page that differ between income and expense bills. */
 export interface BillDetailSide extends BillEntrySide {
   /** Actions that approve, revoke, delete or reopen a bill. */
   decisionActions: Record<'audit' | 'ask' | 'revoke' | 'remove' | 'reopen', string>
-  /** 1 income, 2 expense: in contracts, settlements and shared links. */
-  code: 1 | 2
+  /** Which debts the bill can settle, for the page that selects them. */
+  settlementType: SettlementType
+  share_type: ShareType
+  /** Type of the contracts that such bills belong to. */
+  contract_type: ContractType
   /** Event that is raised when a debt was changed. */
   debtFlag: Flag
   /** More events that are raised when the bill was deleted. */
@@ -19,8 +26,8 @@ export interface BillDetailSide extends BillEntrySide {
   nothingOwedMessage: string
 }
 
-export const billDetailSides: Record<0 | 1, BillDetailSide> = {
-  0: {
+export const billDetailSides: Record<BillType, BillDetailSide> = {
+  [billTypes.income]: {
     ...billEntrySides.income,
     decisionActions: {
       audit: 'AuditIncome',
@@ -29,7 +36,9 @@ export const billDetailSides: Record<0 | 1, BillDetailSide> = {
       remove: 'DeleteIncome',
       reopen: 'IncomeChangeStatus',
     },
-    code: 1,
+    settlementType: settlementTypes.receive,
+    share_type: shareTypes.income,
+    contract_type: contractTypes.sales,
     debtFlag: 'sync_receivable',
     deletionFlags: [],
     debtModule: 'receivable_list',
@@ -37,7 +46,7 @@ export const billDetailSides: Record<0 | 1, BillDetailSide> = {
     settleLabel: '收回应收款',
     nothingOwedMessage: '该来往单位可收回的应款为0',
   },
-  1: {
+  [billTypes.expense]: {
     ...billEntrySides.spend,
     decisionActions: {
       audit: 'AuditExpenditure',
@@ -46,7 +55,9 @@ export const billDetailSides: Record<0 | 1, BillDetailSide> = {
       remove: 'DeleteExpenditure',
       reopen: 'ExpenditureChangeStatus',
     },
-    code: 2,
+    settlementType: settlementTypes.pay,
+    share_type: shareTypes.expense,
+    contract_type: contractTypes.purchase,
     debtFlag: 'sync_pay',
     deletionFlags: ['sync_out_task_detail', 'sync_pay'],
     debtModule: 'payable_list',

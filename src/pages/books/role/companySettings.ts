@@ -1,18 +1,23 @@
+import { approvalCodes } from '@/shared/approvals'
+import { contractAmountTypes } from '@/shared/documents'
+import { dateSortFields, sortDirections, numberingRules } from '@/shared/settings'
+import { profitModes, projectFigureBases } from '@/shared/profit'
+import { rightsModes } from '@/shared/users'
 import type { Setting, SettingGroup } from '@/components/settings/settings'
 
 type Options = Setting['options']
 
 const sortFields: Options = [
-  [1, '录入时间'],
-  [2, '账单时间'],
+  [dateSortFields.entryTime, '录入时间'],
+  [dateSortFields.date, '账单时间'],
 ]
 const sortTypes: Options = [
-  [1, '正序'],
-  [2, '倒序'],
+  [sortDirections.ascending, '正序'],
+  [sortDirections.descending, '倒序'],
 ]
 const contractAmountOptions: Options = [
-  [1, '按产品明细合计'],
-  [2, '手动填写总额'],
+  [contractAmountTypes.calculated, '按产品明细合计'],
+  [contractAmountTypes.entered, '手动填写总额'],
 ]
 
 /** Returns the settings for document numbers such as XS260315-0001: when the count starts again, and its digits. */
@@ -22,9 +27,9 @@ const numberingSettings = (prefix: 'finance' | 'order', label: string): Setting[
     label,
     note: '( 每天、每月或每年从1开始编号,已有的编号不变 )',
     options: [
-      [1, '按日'],
-      [2, '按月'],
-      [3, '按年'],
+      [numberingRules.daily, '按日'],
+      [numberingRules.monthly, '按月'],
+      [numberingRules.yearly, '按年'],
     ],
   },
   {
@@ -139,8 +144,8 @@ export const settingTabs: { title: string; groups: SettingGroup[] }[] = [
             field: 'project_detail_show_type',
             label: '项目明细',
             options: [
-              [1, '按交易日期'],
-              [2, '按支付日期'],
+              [projectFigureBases.deal, '按交易日期'],
+              [projectFigureBases.payment, '按支付日期'],
             ],
           },
         ],
@@ -153,8 +158,8 @@ export const settingTabs: { title: string; groups: SettingGroup[] }[] = [
             label: '利润统计方式',
             note: '( 权责发生制按账单发生计算,收付实现制按实际收付款计算 )',
             options: [
-              [1, '权责发生制'],
-              [2, '收付实现制'],
+              [profitModes.accrual, '权责发生制'],
+              [profitModes.cash, '收付实现制'],
             ],
           },
         ],
@@ -180,8 +185,8 @@ export const settingTabs: { title: string; groups: SettingGroup[] }[] = [
             label: '子账号权限',
             note: '( 按角色时,子账号的权限跟随其角色,没有角色的不能登录 )',
             options: [
-              [1, '按账号设置'],
-              [2, '按角色设置'],
+              [rightsModes.perUser, '按账号设置'],
+              [rightsModes.byRole, '按角色设置'],
             ],
           },
         ],
@@ -212,10 +217,10 @@ export const duplicateCriteria = [
 
 /** Bills whose approvers can be set, with their approval codes. */
 export const approvalTypes = [
-  [1, '收入账单'],
-  [2, '支出账单'],
-  [16, '应收款'],
-  [17, '应付款'],
+  [approvalCodes.income, '收入账单'],
+  [approvalCodes.expense, '支出账单'],
+  [approvalCodes.receivable, '应收款'],
+  [approvalCodes.payable, '应付款'],
 ] as const
 
 /** All fields of the form, in the order in which they are sent. */

@@ -1,3 +1,4 @@
+import { categoryTypeCodes } from '@/shared/categoryTypes'
 import type { Category } from '../useCategories'
 
 /** Query of the category picker. */
@@ -15,12 +16,12 @@ export interface CategoryPickerQuery {
 
 /** Result fields of the types with one level. */
 const singleLevelFields: Record<string, [id: string, name: string]> = {
-  4: ['sponsor_id', 'sponsor_name'],
-  6: ['customer_type', 'customer_type_name'],
-  7: ['category_id', 'category_name'],
-  8: ['receivable_type_id', 'receivable_type_name'],
-  9: ['receivable_pay_type_id', 'receivable_pay_type_name'],
-  14: ['category_id', 'category_name'],
+  [categoryTypeCodes.handler]: ['sponsor_id', 'sponsor_name'],
+  [categoryTypeCodes.counterpartyTag]: ['customer_type', 'customer_type_name'],
+  [categoryTypeCodes.counterpartyGroup]: ['category_id', 'category_name'],
+  [categoryTypeCodes.receivable]: ['receivable_type_id', 'receivable_type_name'],
+  [categoryTypeCodes.payable]: ['receivable_pay_type_id', 'receivable_pay_type_name'],
+  [categoryTypeCodes.service]: ['category_id', 'category_name'],
 }
 
 /**
@@ -32,28 +33,30 @@ const singleLevelFields: Record<string, [id: string, name: string]> = {
  */
 export function categoryResultFields(row: Category, query: CategoryPickerQuery): Record<string, unknown> {
   const { category_id, category_name, id, have_child } = row
-  const { classifyType = '', type_layer, come_type, second_index, second_type } = query
-  const side = { 1: 'income', 2: 'spend' }[classifyType]
-  if (!side) {
+  const { classifyType = '' } = query
+  const isFirstLevel = query.type_layer === '1'
+  const prefix = { [categoryTypeCodes.income]: 'income', [categoryTypeCodes.expense]: 'spend' }[classifyType]
+  if (!prefix) {
     const fields = singleLevelFields[classifyType]
     return fields ? { [fields[0]]: category_id, [fields[1]]: category_name } : {}
   }
 
-  if (type_layer !== '1')
-    return second_type === '1'
+  const usesThirdPair = query.second_type === '1'
+  if (!isFirstLevel)
+    return usesThirdPair
       ? { category_id3: category_id, category_name3: category_name }
       : { category_id2: category_id, category_name2: category_name }
 
-  const comeType = Number(come_type) || 0
-  if (comeType > 1) return {}
+  const comeType = Number(query.come_type) || 0
+  if (comeType > 1) return {} // no page uses other codes
+  const hasFieldsPerSide = comeType !== 0
+  const clearsThirdPair = Number(query.second_index) > 0
   return {
-    [`${side}_type_id`]: category_id,
-    [`${side}_type_name`]: category_name,
-    ...(comeType
-      ? { [`${side}_parent_id`]: id, [`${side}_have_child`]: have_child }
+    [`${prefix}_type_id`]: category_id,
+    [`${prefix}_type_name`]: category_name,
+    ...(hasFieldsPerSide
+      ? { [`${prefix}_parent_id`]: id, [`${prefix}_have_child`]: have_child }
       : { parent_id: id, have_child }),
-    ...(Number(second_index)
-      ? { category_id3: 0, category_name3: '' }
-      : { category_id2: 0, category_name2: '' }),
+    ...(clearsThirdPair ? { category_id3: 0, category_name3: '' } : { category_id2: 0, category_name2: '' }),
   }
 }

@@ -1,19 +1,20 @@
+import { costTypes, onOffSettings, orderModes, productSortFields, sortDirections } from '@/shared/settings'
 import type { Setting } from '@/components/settings/settings'
 
 type Options = Setting['options']
 
 const onOff: Options = [
-  [1, '开启'],
-  [2, '关闭'],
+  [onOffSettings.on, '开启'],
+  [onOffSettings.off, '关闭'],
 ]
 const stock: Options = [
-  [1, '减库存'],
-  [2, '不减库存'],
+  [onOffSettings.on, '减库存'],
+  [onOffSettings.off, '不减库存'],
 ]
 const costs: Options = [
-  [1, '按最新采购价'],
-  [2, '加权平均采购价'],
-  [3, '默认采购价为0'],
+  [costTypes.latestPurchase, '按最新采购价'],
+  [costTypes.averagePurchase, '加权平均采购价'],
+  [costTypes.zero, '默认采购价为0'],
 ]
 const noFlow = '( 选择不减库存时，开单将不产生库存流水 )'
 
@@ -24,8 +25,8 @@ export const documentSettings: Setting[] = [
     label: '开单模式',
     note: '( 简易模式开单仅有单价、数量等必要字段 )',
     options: [
-      [1, '完整模式'],
-      [2, '简易模式'],
+      [orderModes.allFields, '完整模式'],
+      [orderModes.fewFields, '简易模式'],
     ],
   },
   {
@@ -60,8 +61,8 @@ export const documentSettings: Setting[] = [
     label: '产品默认排序方式',
     note: '( 产品列表默认排序字段设置 )',
     options: [
-      [1, '产品'],
-      [2, '序号'],
+      [productSortFields.name, '产品'],
+      [productSortFields.number, '序号'],
     ],
   },
   {
@@ -69,8 +70,8 @@ export const documentSettings: Setting[] = [
     label: '排序方向',
     joined: true,
     options: [
-      [1, '正序'],
-      [2, '倒序'],
+      [sortDirections.ascending, '正序'],
+      [sortDirections.descending, '倒序'],
     ],
   },
   { field: 'sales_inventory_mode', label: '销售单增减库存', note: noFlow, options: stock },

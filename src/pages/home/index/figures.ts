@@ -1,3 +1,6 @@
+import { auditStatuses } from '@/shared/approvals'
+import { reminderPeriods, reminderStatuses } from '@/shared/office'
+import { reportPeriods } from '@/shared/reports'
 import type { HomeSummary } from '@/common/companyCache'
 import { getTodayStartDate, getWeekEndDate, getWeekStartDate } from '@/common/dates'
 import { hasRight } from '@/common/functionCodes'
@@ -17,7 +20,7 @@ export interface FigureGroup {
  * report.
  */
 function profitPage(): [page?: PageName, query?: { searchType: number }] {
-  if (hasRight('statistics_advanced')) return ['periodStatisticalDeatil', { searchType: 2 }]
+  if (hasRight('statistics_advanced')) return ['periodStatisticalDeatil', { searchType: reportPeriods.month }]
   return hasRight(['total_flow', 'payment_account']) ? ['indexBillWaterSummary'] : []
 }
 
@@ -29,13 +32,28 @@ function profitPage(): [page?: PageName, query?: { searchType: number }] {
  */
 export function homeFigureGroups(summary: HomeSummary): FigureGroup[] {
   const today = summary.day ?? getTodayStartDate()
-  const booked = { status: 3, start_time: today, end_time: today }
+  const booked = { status: auditStatuses.approved, start_time: today, end_time: today }
   const thisWeek = { start_time: getWeekStartDate(), end_time: getWeekEndDate() }
   const waiting: Figure[] = [
-    ['待审收入', 'income_unaudit_count', 'searchIncomeBill', { title_name: '待审收入', status: 1 }],
-    ['待审支出', 'expenditure_unaudit_count', 'searchSpendBill', { title_name: '待审支出', status: 1 }],
+    [
+      '待审收入',
+      'income_unaudit_count',
+      'searchIncomeBill',
+      { title_name: '待审收入', status: auditStatuses.pending },
+    ],
+    [
+      '待审支出',
+      'expenditure_unaudit_count',
+      'searchSpendBill',
+      { title_name: '待审支出', status: auditStatuses.pending },
+    ],
     ['待办事项', 'todo_count', 'checkBillNumberManage'],
-    ['本周提醒', 'unprocesscount_week', 'task', { ...thisWeek, task_status: 1, task_select_item_id: 2 }],
+    [
+      '本周提醒',
+      'unprocesscount_week',
+      'task',
+      { ...thisWeek, task_status: reminderStatuses.pending, task_select_item_id: reminderPeriods.week },
+    ],
   ]
   const groups: FigureGroup[] = [
     {

@@ -1,3 +1,7 @@
+import { debtSideCodes } from '@/shared/debts'
+import { documentTypes } from '@/shared/documents'
+import { productTypes } from '@/shared/comeTypes'
+import { reportPeriods } from '@/shared/reports'
 import type { PageName } from '@/shell/pages'
 
 export interface Task {
@@ -33,7 +37,7 @@ export const steps: Step[] = [
       task('新增子账号 (股东、财务等)', 1901001, 'employees'),
       task('完善常用分类', 1003001, 'ClassifyManage'),
       task('来往单位(客户/供应商)', 1002003, 'customer'),
-      task('产品', 1102002, 'erpGoodsManage', { product_type: 1 }),
+      task('产品', 1102002, 'erpGoodsManage', { product_type: productTypes.goods }),
       task('员工', 1401001, 'worker'),
     ],
   },
@@ -47,7 +51,7 @@ export const steps: Step[] = [
       task('记支出', 'common/bill_pop_zc.png', 'addSpendBill'),
       task('应收记账', 1001001, 'addReceivableBill', { id: 0 }),
       task('应付记账', 1001002, 'addPayBill', { id: 0 }),
-      task('销售出货', 1101002, 'erpSalesOrder', { op_type: 1, order_from: '' }),
+      task('销售出货', 1101002, 'erpSalesOrder', { op_type: documentTypes.order, order_from: '' }),
       task('新增合同', 1201001, 'agreementManage'),
     ],
   },
@@ -59,8 +63,8 @@ export const steps: Step[] = [
     tasks: [
       task('账户余额表', 1002001, 'payTypeManage'),
       task('财务明细', 1702001, 'cashFlowManage'),
-      task('月报表', 1701003, 'periodStatisticalDeatil', { searchType: 2 }),
-      task('应收报表', 1703001, 'debtStatistical', { db_type: 1 }),
+      task('月报表', 1701003, 'periodStatisticalDeatil', { searchType: reportPeriods.month }),
+      task('应收报表', 1703001, 'debtStatistical', { db_type: debtSideCodes.receivable }),
       task('产品畅销排行', 1704001, 'erpProductSalesRank'),
       task('销售出货毛利', 1704004, 'erpSalesGrossProfit'),
     ],

@@ -1,4 +1,5 @@
 import type { ModuleKey } from '@/shared/rights'
+import { advanceSections } from '@/shared/advanceOperations'
 import { type PageName, openPage } from '@/shell/pages'
 import { signInDesktop } from '../desktopSignIn'
 
@@ -31,7 +32,7 @@ export const tiles: Tile[] = [
     index: 7,
     caption: '更多记账',
     picture: 'home/home_mg_16.png',
-    opens: ['moreChargeAccount', { comeType: 3 }],
+    opens: ['moreChargeAccount', { comeType: advanceSections.all }],
   },
   {
     index: 3,

@@ -1,3 +1,4 @@
+import { fieldSettingTypes } from '@/shared/settings'
 import type { SettingGroup } from '@/components/settings/settings'
 
 // Settings for a form field: whether it is shown, and whether it is required.
@@ -63,8 +64,8 @@ const productSettings = [
 
 /** Title and settings of the page, by the `custom_type` of its query. */
 export const settingSections: Record<string, { title: string; groups: SettingGroup[] }> = {
-  1: { title: '财务', groups: financeSettings },
-  2: { title: '商品', groups: productSettings },
+  [fieldSettingTypes.finance]: { title: '财务', groups: financeSettings },
+  [fieldSettingTypes.products]: { title: '商品', groups: productSettings },
 }
 
 /** Fields of all settings, in the order in which they are sent. */

@@ -32,6 +32,7 @@ export function parseUnitForm(until_object = '{}'): UnitForm {
     // For an unused unit, the product form has the number 0 here.
     sale_price: product[`vice_unit_sale_price${unitIndex}`] || '',
     purchase_price: product[`vice_unit_purchase_price${unitIndex}`] || '',
+    // The first larger unit always has its fields in the form.
     isShown: unitIndex === 1 || (is_multi_unit === 1 && !!product[`vice_unit${unitIndex}`]),
   }))
   return { unit: product.unit ?? '', is_multi_unit, viceUnits: viceUnits as UnitForm['viceUnits'] }
@@ -54,13 +55,15 @@ export function toggleDefaultUnit(
   unitIndex: 0 | 1 | 2 | 3,
   isBaseUnitDefault: number,
 ): 0 | 1 {
-  const wasDefault = unitIndex ? viceUnits[unitIndex - 1]!.is_default === 1 : isBaseUnitDefault === 1
+  const largerUnit = unitIndex ? viceUnits[unitIndex - 1]! : undefined
+  const wasDefault = largerUnit ? largerUnit.is_default === 1 : isBaseUnitDefault === 1
   if (wasDefault) {
-    if (unitIndex) viceUnits[unitIndex - 1]!.is_default = 0
-    return unitIndex && isBaseUnitDefault === 1 ? 1 : 0
+    if (!largerUnit) return 0
+    largerUnit.is_default = 0
+    return isBaseUnitDefault === 1 ? 1 : 0
   }
-  viceUnits.forEach((unit, index) => (unit.is_default = index + 1 === unitIndex ? 1 : 0))
-  return unitIndex ? 0 : 1
+  for (const unit of viceUnits) unit.is_default = unit === largerUnit ? 1 : 0
+  return largerUnit ? 0 : 1
 }
 
 /** The larger units, with undefined in place of unused ones. */

@@ -1,11 +1,12 @@
 import type { ReplyOf } from '@/common/replies'
 import type { ProjectServiceUrl } from '@/shared/services'
+import { type ProjectFigureBasis, projectFigureBases } from '@/shared/profit'
 
 type Cell = [label: string, field: keyof ReplyOf<typeof ProjectServiceUrl, 'GetProjectInfo'>]
 
 /**
  * Returns the formula by which the profit of a project is calculated, for display.
- * - `showType`: 1 counts amounts by the day of the deal, 2 by the day of payment.
+ * - `basis`: whether amounts count on the day of the deal or of the payment.
  * - `includesStock`: whether stock movements without an order count, too.
  *
  * The result contains:
@@ -14,16 +15,16 @@ type Cell = [label: string, field: keyof ReplyOf<typeof ProjectServiceUrl, 'GetP
  *   label, and the field of the project that contains it.
  */
 export function profitFormula(
-  showType: 1 | 2,
+  basis: ProjectFigureBasis,
   includesStock: boolean,
 ): { formula: string; groups: Record<string, Cell[]> } {
-  const isByDeal = showType === 1
+  const isByDeal = basis === projectFigureBases.deal
   const stockTerms = (...cell: Cell): Cell[] => (includesStock ? [cell] : [])
   const badDebtTerms = (...cell: Cell): Cell[] => (isByDeal ? [cell] : [])
   return {
     formula: isByDeal
-      ? `总利润 = (流入= 收入 ${includesStock ? '+ 其它入库' : ''}) + (应收款-应收款坏账) - (流出 = 支出 ${includesStock ? '+ 其它出库' : ''} + 手续费) - (应付款-应付款坏账)${rest}`
-      : `总利润 = (流入 = 收入${includesStock ? ' + 其它入库' : ''}) + 应收款 - (流出 = 支出${includesStock ? ' + 其它出库' : ''} + 手续费) - 应付款${rest}`,
+      ? `总利润 = (流入= 收入 ${includesStock ? '+ 其它入库' : ''}) + (应收款-应收款坏账) - (流出 = 支出 ${includesStock ? '+ 其它出库' : ''} + 手续费) - (应付款-应付款坏账)${staffTerms}`
+      : `总利润 = (流入 = 收入${includesStock ? ' + 其它入库' : ''}) + 应收款 - (流出 = 支出${includesStock ? ' + 其它出库' : ''} + 手续费) - 应付款${staffTerms}`,
     groups: {
       正值: [
         ['收入', 'total_income'],
@@ -35,18 +36,19 @@ export function profitFormula(
         ['支出', 'total_expense'],
         ['应付款', 'total_payable'],
         ...badDebtTerms('应收款坏账', 'receivable_bad_amount'),
-        ...(isByDeal ? [] : commission),
+        ...(isByDeal ? [] : commissionTerm),
         ['手续费', 'total_charge_amount'],
         ['待发放工资', 'total_payroll'],
         ['计件工资', 'total_payroll_peicework'],
         ['计时工资', 'total_payroll_timework'],
         ['待报销', 'total_reimbursement'],
-        ...(isByDeal ? commission : []),
+        ...(isByDeal ? commissionTerm : []),
         ...stockTerms('其它出库', 'total_outbound'),
       ],
     },
   }
 }
 
-const commission: Cell[] = [['待发放提成', 'total_commission']]
-const rest = ' - 待发放工资 - 计件工资 - 计时工资 - 待报销 - 待发放提成'
+const commissionTerm: Cell[] = [['待发放提成', 'total_commission']]
+/** What the company still has to pay to its employees. */
+const staffTerms = ' - 待发放工资 - 计件工资 - 计时工资 - 待报销 - 待发放提成'

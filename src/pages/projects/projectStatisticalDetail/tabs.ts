@@ -1,4 +1,8 @@
 import { EmployeeServiceUrl, StockServiceUrl } from '@/shared/services'
+import { debtSideCodes } from '@/shared/debts'
+import { type ProjectFigureBasis, projectFigureBases } from '@/shared/profit'
+import { claimStatuses } from '@/shared/claims'
+import { payStatuses, wageLineStatuses } from '@/shared/wages'
 import type { LedgerTab } from '@/components/ledger/ledger.vue'
 import BadItem from '@/components/listItems/badItem.vue'
 import CommissionItem from '@/components/listItems/commissionItem.vue'
@@ -14,9 +18,6 @@ import SpendItem from '@/components/listItems/spendItem.vue'
 import WageItem from '@/components/listItems/wageItem.vue'
 import type { PageName } from '@/shell/pages'
 
-/** Basis of a project's figures: 1 the day of the deal, 2 the day of payment. */
-export type ShowType = 1 | 2
-
 /** A total: its label, and the reply's field with the amount. */
 type Sum = [label: string, field: string]
 
@@ -24,7 +25,7 @@ type Sum = [label: string, field: string]
 export interface Tab extends LedgerTab {
   fields?: Record<string, number>
   /** Total of the records; for tabs that differ, one for each basis. */
-  sum: Sum | Record<ShowType, Sum>
+  sum: Sum | Record<ProjectFigureBasis, Sum>
   /** The total comes from the project's reply, not from that of the list. */
   sumOf?: 'project'
   /** Label of the total if the list couldn't be loaded. */
@@ -64,7 +65,10 @@ export const projectTabs: Tab[] = [
     action: 'GetReceivableList',
     rows: 'ReceivableList',
     row: ReceivableItem,
-    sum: { 1: ['应收总额', 'total_amount'], 2: ['应收余额', 'balance_amount'] },
+    sum: {
+      [projectFigureBases.deal]: ['应收总额', 'total_amount'],
+      [projectFigureBases.payment]: ['应收余额', 'balance_amount'],
+    },
     unknownSum: '应收总额',
     sort: debtSort,
     add: 'addReceivableBill',
@@ -74,7 +78,10 @@ export const projectTabs: Tab[] = [
     action: 'GetPayableList',
     rows: 'PayableList',
     row: PayItem,
-    sum: { 1: ['应付总额', 'total_amount'], 2: ['应付余额', 'balance_amount'] },
+    sum: {
+      [projectFigureBases.deal]: ['应付总额', 'total_amount'],
+      [projectFigureBases.payment]: ['应付余额', 'balance_amount'],
+    },
     sort: debtSort,
     add: 'addPayBill',
   },
@@ -101,7 +108,7 @@ export const projectTabs: Tab[] = [
     service: EmployeeServiceUrl,
     action: 'GetPayrollDetailList',
     rows: 'PayrollList',
-    fields: { pay_status: 1 },
+    fields: { pay_status: payStatuses.unpaid },
     row: WageItem,
     sum: ['待发放工资总额', 'total_amount'],
   },
@@ -110,7 +117,7 @@ export const projectTabs: Tab[] = [
     service: EmployeeServiceUrl,
     action: 'GetReimbursementList',
     rows: 'reimbursementList',
-    fields: { status: 10 },
+    fields: { status: claimStatuses.approvedUnpaid },
     row: DeclareItem,
     sum: ['待报销总额', 'total_amount'],
   },
@@ -119,7 +126,7 @@ export const projectTabs: Tab[] = [
     service: StockServiceUrl,
     action: 'GetCommissionToPayList',
     rows: 'CommissionList',
-    fields: { pay_status: 1 },
+    fields: { pay_status: payStatuses.unpaid },
     row: CommissionItem,
     sum: ['待提成总额', 'total_amount'],
   },
@@ -128,7 +135,7 @@ export const projectTabs: Tab[] = [
     service: EmployeeServiceUrl,
     action: 'GetTimeworkListByUserId',
     rows: 'TimeworkList',
-    fields: { status: 2 },
+    fields: { status: wageLineStatuses.notOnPayroll },
     row: JswageItem,
     sum: ['未关联计时总额', 'total_payroll_timework'],
     sumOf: 'project',
@@ -138,7 +145,7 @@ export const projectTabs: Tab[] = [
     service: EmployeeServiceUrl,
     action: 'GetPieceworkListByUserId',
     rows: 'PieceworkList',
-    fields: { status: 2 },
+    fields: { status: wageLineStatuses.notOnPayroll },
     row: JjwageItem,
     sum: ['未关联计件总额', 'total_payroll_peicework'],
     sumOf: 'project',
@@ -147,22 +154,22 @@ export const projectTabs: Tab[] = [
     title: '应收坏账',
     action: 'GetAccountBadList',
     rows: 'AccountBadList',
-    fields: { bad_type: 1 },
+    fields: { bad_type: debtSideCodes.receivable },
     row: BadItem,
     sum: ['应收坏账总额', 'receivable_bad_amount'],
     sumOf: 'project',
     only: 'deal',
-    always: true,
+    ignoresDateRange: true,
   },
   {
     title: '应付坏账',
     action: 'GetAccountBadList',
     rows: 'AccountBadList',
-    fields: { bad_type: 2 },
+    fields: { bad_type: debtSideCodes.payable },
     row: BadItem,
     sum: ['应付坏账总额', 'payable_bad_amount'],
     sumOf: 'project',
     only: 'deal',
-    always: true,
+    ignoresDateRange: true,
   },
 ]

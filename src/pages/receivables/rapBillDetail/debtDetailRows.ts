@@ -1,7 +1,10 @@
 import type { RecordOf } from '@/common/replies'
 import type { FinanceServiceUrl } from '@/shared/services'
+import { auditStatuses } from '@/shared/approvals'
+import { contractTypes } from '@/shared/documents'
+import { debtRelationTypes, debtStatuses } from '@/shared/debts'
 import { isSameValue } from '@/common/numbers'
-import { type RecordKind, openRecord } from '@/common/recordPages'
+import { type RecordKind, openRecord, debtTypes } from '@/common/recordPages'
 import type { RecordState } from '@/components/listItems/listItem'
 import {
   type Row,
@@ -20,7 +23,10 @@ export type Debt = RecordOf<
   'ReceivableInfo' | 'PayableInfo'
 >
 
-const classNameByApproval: Record<number, RecordState['className']> = { 1: 'awaiting', 2: 'rejected' }
+const classNameByApproval: Record<number, RecordState['className']> = {
+  [auditStatuses.pending]: 'awaiting',
+  [auditStatuses.rejected]: 'rejected',
+}
 
 /**
  * Returns the text and the CSS class of a debt's status: awaiting approval, rejected, open or settled. Returns undefined if
@@ -29,8 +35,8 @@ const classNameByApproval: Record<number, RecordState['className']> = { 1: 'awai
 export function debtDisplayState({ audit_status, audit_status_cn, status }: Debt): RecordState | undefined {
   const className = classNameByApproval[audit_status]
   if (className) return { text: audit_status_cn, className: className }
-  if (status === 1) return { text: '待处理', className: 'awaiting' }
-  if (status === 2) return { text: '已处理', className: 'approved' }
+  if (status === debtStatuses.open) return { text: '待处理', className: 'awaiting' }
+  if (status === debtStatuses.settled) return { text: '已处理', className: 'approved' }
 }
 
 /** Builds the rows with the fields of a debt, for its detail page. */
@@ -90,7 +96,8 @@ const toTask = (id: number): LinkedRecord => ({
  * without records are included. The page hides them.
  */
 export function debtLinkedRecordSections(debt: Debt, { billType, label }: DebtPageSide) {
-  const contract_type = billType === 0 ? 1 : 2
+  const contract_type = billType === debtTypes.receivable ? contractTypes.sales : contractTypes.purchase
+  // A negative debt is offset against debts of its own side.
   const offsetTitle = (title: string) => (label === title ? `负数对冲${title}` : `对冲${title}`)
   const lists: [title: string, list: Row[] | undefined, show: (row: Row) => LinkedRecord][] = [
     ['关联销售单', debt.sales_list, toLinkedSale],
@@ -105,8 +112,10 @@ export function debtLinkedRecordSections(debt: Debt, { billType, label }: DebtPa
     ['坏账记录', debt.bad_list, toWriteOff],
   ]
   const sections = lists.map(([title, list, toRecord]) => ({ title, records: (list ?? []).map(toRecord) }))
-  const { relation_type, relation_id, action_list } = debt
-  if (billType === 1 && relation_type === 4 && relation_id && action_list?.view_relation !== 0)
-    sections.unshift({ title: '关联委外加工', records: [toTask(relation_id)] })
+  const isForTask = billType === debtTypes.payable && debt.relation_type === debtRelationTypes.outsourcing
+  const { relation_id: taskId } = debt
+  const canOpenTask = debt.action_list?.view_relation !== 0
+  if (isForTask && taskId && canOpenTask)
+    sections.unshift({ title: '关联委外加工', records: [toTask(taskId)] })
   return sections
 }

@@ -1,11 +1,12 @@
 import type { Flag } from '@/shared/flagNames'
+import { type OffsetPickerType, offsetPickerTypes } from '@/components/counterparties/partyTypes'
 import type { OffsetType } from '@/components/counterparties/offsets'
 
 /** Labels, fields and events of one kind of offset between two balances. */
 export interface OffsetConfig {
   title: string
   /** Query for the picker of counterparties. */
-  query: { add_type: string; comeType: 5 | 6 | 7 | 8 }
+  query: { add_type: string; comeType: OffsetPickerType }
   /** The user enters the amount, instead of selecting open bills. */
   hasAmountInput?: true
   /** The bills that the offset creates. Each needs a category. */
@@ -19,25 +20,28 @@ export interface OffsetConfig {
 export const offsetConfigs: Record<OffsetType, OffsetConfig> = {
   PreReceivable_HG_Receivable: {
     title: '预收款对冲应收款',
-    query: { add_type: 'prereceivable_hg_receivable', comeType: 5 },
+    query: {
+      add_type: 'prereceivable_hg_receivable',
+      comeType: offsetPickerTypes.receivedAdvanceWithReceivable,
+    },
     createsIncome: true,
     flags: ['advance_sync', 'sync_receivable', 'sync_income_bill'],
   },
   PreReceivable_HG_PrePayable: {
     title: '预收款对冲预付款',
-    query: { add_type: 'prereceivable_hg_prepayable', comeType: 6 },
+    query: { add_type: 'prereceivable_hg_prepayable', comeType: offsetPickerTypes.bothAdvances },
     hasAmountInput: true,
     flags: ['advance_sync', 'prepay_manage', 'prepay_sync'],
   },
   PrePayable_HG_Payable: {
     title: '预付款对冲应付款',
-    query: { add_type: 'prepayable_hg_payable', comeType: 7 },
+    query: { add_type: 'prepayable_hg_payable', comeType: offsetPickerTypes.paidAdvanceWithPayable },
     createsExpense: true,
     flags: ['prepay_manage', 'prepay_sync', 'sync_pay', 'sync_spend_bill'],
   },
   Receivable_HG_Payable: {
     title: '应收款对冲应付款',
-    query: { add_type: 'receivable_hg_payable', comeType: 8 },
+    query: { add_type: 'receivable_hg_payable', comeType: offsetPickerTypes.receivableWithPayable },
     createsIncome: true,
     createsExpense: true,
     needsAccount: true,
@@ -72,27 +76,29 @@ export function offsetCategoryFields(
   { createsIncome, createsExpense }: OffsetConfig,
   form: OffsetCategories,
 ) {
-  const received = {
+  const incomeCategory = {
     category_id: form.income_type_id,
     category_name: form.income_type_name,
     category_id2: form.category_id2,
     category_name2: form.category_name2,
   }
-  const paid = {
+  const expenseCategory = {
     category_id: form.spend_type_id,
     category_name: form.spend_type_name,
-    category_id2: form.category_id3,
+    category_id2: form.category_id3, // the form has separate fields for the second level of expenses
     category_name2: form.category_name3,
   }
-  if (!createsIncome || !createsExpense) return createsIncome ? received : createsExpense ? paid : {}
-  return {
-    income_category_id: received.category_id,
-    income_category_name: received.category_name,
-    income_category_id2: received.category_id2,
-    income_category_name2: received.category_name2,
-    expenditure_category_id: paid.category_id,
-    expenditure_category_name: paid.category_name,
-    expenditure_category_id2: paid.category_id2,
-    expenditure_category_name2: paid.category_name2,
-  }
+  if (createsIncome && createsExpense)
+    return {
+      income_category_id: incomeCategory.category_id,
+      income_category_name: incomeCategory.category_name,
+      income_category_id2: incomeCategory.category_id2,
+      income_category_name2: incomeCategory.category_name2,
+      expenditure_category_id: expenseCategory.category_id,
+      expenditure_category_name: expenseCategory.category_name,
+      expenditure_category_id2: expenseCategory.category_id2,
+      expenditure_category_name2: expenseCategory.category_name2,
+    }
+  if (createsIncome) return incomeCategory
+  return createsExpense ? expenseCategory : {}
 }
