@@ -70,7 +70,7 @@ function taskSteps(context: Context, workshopTask: WorkshopTask) {
   const endedCount = procedures.filter(({ is_ended }) => is_ended).length
   const { quantity: planned, qualified_quantity, stock_in_quantity } = workshopTask
   return {
-    // 0.5: the first procedure is in progress.
+    // 0.5: work has begun, but no procedure has ended.
     process_step: hasStarted ? toStageProgress(endedCount || 0.5, procedures.length) : 0,
     material_step: materialStepProgress(materials),
     acceptance_step: toStageProgress(qualified_quantity, planned),

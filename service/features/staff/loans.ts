@@ -258,7 +258,7 @@ export const FinanceService = createActionsForBoth((config) => {
       (fields, { book, hasRight, requireRight }) => {
         const canSeeRecords = hasRight(`${module}.show`) || hasRight(`${module}.add`)
         if (!canSeeRecords) {
-          // Users who pay bills get the petty cash balance of one employee, nothing else.
+          // Users who pay bills get the petty cash totals of one employee, but no records.
           const isPettyCashBalance = loan_type === loanTypes.pettyCash && Number(fields.employee_id) > 0
           if (!isPettyCashBalance) requireRight(`${module}.show`)
           return {

@@ -120,7 +120,7 @@ function replaceShippedSerial(book: Book, shipped: SerialNumber, serial_name: st
   ])
 }
 
-/** Renames the serial number of a piece in stock, also in the orders that contain it. Refuses a number that is in use. */
+/** Renames the serial number of a piece in stock, also in the stock steps that moved it. Refuses a number that is in use. */
 function renameSerial(book: Book, { id, product_id }: SerialNumber, newNumber: string) {
   if (newNumber.includes(',')) refuse('序列号不能包含逗号')
   if (findSerialNumber(book, product_id, newNumber)) refuse(`序列号${newNumber}已存在`)
