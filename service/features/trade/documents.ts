@@ -381,7 +381,7 @@ function saveRemarks(context: Context, fields: RequestFields) {
   const changed = book.patchAsUser(side.kind, document.id, {
     ...(hasNewSeller && { product_list: document.product_list.map(withNewSeller) }),
     date,
-    // `dated` is the day on which the date was entered. Even if the date is still to come, prices apply from that day on.
+    // `dated` is the day on which the date was entered. If the date is still to come, prices apply from `dated` on.
     ...(date && date !== document.date && { dated: book.actor.now.slice(0, 10) }),
     employee_id,
     employee_name: newEmployee?.real_name ?? fields.employee_name,

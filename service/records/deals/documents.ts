@@ -205,7 +205,7 @@ const documentShape = (side: DocumentSide) => ({
   contract_id: idOf(`${side}Contract`),
   is_member_order: int,
   stock_mode: serverOnly(int),
-  /** Day on which the document's date was entered. Even if the date is still to come, the prices apply from that day on. */
+  /** Day on which the document's date was entered. If the date is still to come, the prices apply from this day on. */
   dated: serverOnly(date),
   /** 2: this purchase doesn't change the prices that its products show. */
   price_mode: serverOnly(int),
