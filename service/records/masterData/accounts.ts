@@ -21,7 +21,7 @@ export const flowNamesByCode = Object.fromEntries(
 const flows = Object.keys(moneyFlows).map(Number)
 /** Codes of the movements that take money out of an account. */
 export const outgoingFlows = flows.filter((flow) => moneyFlows[flow as keyof typeof moneyFlows].out)
-/** SQL condition for movements that were earned or spent: no transfers and no opening balance. */
+/** SQL condition for movements that totals count as income or expenses: all but transfers and opening balances. */
 export const earnedOrSpentSql = `flow < ${accountFlows.transferIn}`
 
 defineLedger('account', anyBalance, { flows })
