@@ -97,7 +97,7 @@ const defineAdvance = (
     migrateFields: deriveVoucherNumber(side),
     effects: ({ advance_type, payee_id, amount, paytype_id, charge_amount }): Effect[] => [
       { ledger: side, item: advance_type, party: payee_id, amount },
-      // An advance that is offset or pays for a document moves no money.
+      // Offsets between advances have no account. Neither have records that older documents used for what an advance paid.
       ...(paytype_id
         ? [{ ledger: 'account', item: paytype_id, amount: sign * amount, charge: charge_amount, flow }]
         : []),
