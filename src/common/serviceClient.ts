@@ -21,6 +21,9 @@ export interface Reply {
   [payload: string]: any
 }
 
+/** `ReturnMessage` of a refusal while the service is being upgraded. */
+export const upgradeCode = '50001'
+
 /** The reply to an action that succeeded. */
 export type SuccessReply<Payload> = Payload & Pick<Reply, 'ReturnValue' | 'ReturnMessage'>
 

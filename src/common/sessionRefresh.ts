@@ -5,7 +5,8 @@ import { hasEnteredApp } from '@/shell/pages'
 import { storage } from '@/shell/storage'
 import { loadAllCategories, loadFormSettings } from './companyCache'
 import { getTodayStartDate } from './dates'
-import { callService, failedRequestCount } from './serviceClient'
+import { areOpenPagesOfCurrentSession } from './pageOwners'
+import { type Reply, callService, failedRequestCount, upgradeCode } from './serviceClient'
 import { getBookId, getEncryptKey, getGlobalUserInfo } from './session'
 
 // People keep the app open for days, while others change their permissions and the settings of the book. So the app loads the
@@ -30,16 +31,16 @@ export const refreshSession = () => (running ??= refresh().finally(() => (runnin
 async function refresh() {
   const day = getTodayStartDate()
   const failuresBefore = failedRequestCount
-  await reloadSession()
-  // What the service refuses isn't requested again soon, because it would refuse that as well.
-  if (failedRequestCount === failuresBefore) refreshedOn = day
+  let isUpgrading = false
+  await reloadSession(({ ReturnMessage }) => (isUpgrading = ReturnMessage === upgradeCode))
+  // What the service refuses isn't requested again soon, because it would refuse that as well. But an upgrade ends soon.
+  if (failedRequestCount === failuresBefore && !isUpgrading) refreshedOn = day
 }
 
-async function reloadSession() {
+async function reloadSession(refused: (refusal: Reply) => void) {
   const sessionKeyBefore = getEncryptKey()
   // If the service refuses, the user sees its message at his next request.
-  const silent = { refused: 'silent', failed: 'silent' } as const
-  const reply = await callService(UserServiceUrl, 'StartLogin', {}, silent)
+  const reply = await callService(UserServiceUrl, 'StartLogin', {}, { refused, failed: 'silent' })
   // If the user has signed out and in again meanwhile, the reply contains the former session.
   if (!reply || getEncryptKey() !== sessionKeyBefore) return
   // The service selects another book if the user can no longer open this one. The app stays in the current book, so that
@@ -56,6 +57,8 @@ async function reloadSession() {
 
 function refreshIfDue() {
   if (document.hidden || !getGlobalUserInfo() || !hasEnteredApp()) return
+  // Pages of a former session can't load anything. The refresh waits until the user has closed them.
+  if (!areOpenPagesOfCurrentSession()) return
   if (refreshedOn !== getTodayStartDate()) void refreshSession()
 }
 

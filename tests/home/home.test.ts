@@ -69,12 +69,15 @@ test('a new day brings the permissions that the user got meanwhile, even if the 
   await expect(page.getByRole('button', { name: '应收款' }).last()).toBeVisible()
 })
 
-test('a refused refresh isn’t repeated every minute', async ({ app, page }) => {
+test('a refused refresh isn’t repeated every minute, except during an upgrade', async ({ app, page }) => {
   await app.open('index')
   await expect(page.getByText('本月 · 3月18日')).toBeVisible()
-  app.refuse('StartLogin', '该账号已停用,请联系管理员')
+  app.refuse('StartLogin', '50001')
   await app.skip(15 * 3600_000)
   await expect.poll(() => app.sent('StartLogin').length).toBe(2)
+  app.refuse('StartLogin', '该账号已停用,请联系管理员')
+  await app.skip(60_000)
+  await expect.poll(() => app.sent('StartLogin').length).toBe(3)
   const requests = app.requests.length
   await app.skip(60_000)
   await app.skip(60_000)

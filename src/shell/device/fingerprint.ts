@@ -15,7 +15,7 @@ declare global {
 
 /** Storage key of the id of the credential that this phone has created, in Base64. */
 const credentialIdKey = 'fingerprint_key'
-/** ES256 and RS256. Each device supports one of them. */
+/** ES256 and RS256. Each device supports at least one of them. */
 const signatureAlgorithms = [-7, -257]
 const hasUserVerification = async () =>
   (await window.PublicKeyCredential?.isUserVerifyingPlatformAuthenticatorAvailable()) ?? false
