@@ -13,3 +13,6 @@ export const creditPeriodRules = { days: 1, fixedDay: 2 } as const
 
 /** Whether a receivable or payable is settled (`status` in replies). */
 export const debtStatuses = { open: 1, settled: 2 } as const
+
+/** Approval of a bill that settles debts, in the list for all counterparties (`status` in replies). 0 for rejected bills. */
+export const settlingBillStatuses = { pending: 1, approved: 2 } as const

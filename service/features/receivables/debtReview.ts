@@ -1,5 +1,5 @@
 import { auditStatuses, isApproved, isPending } from '../../../src/shared/approvals'
-import { debtSideCodes } from '../../../src/shared/debts'
+import { debtSideCodes, settlingBillStatuses } from '../../../src/shared/debts'
 import { type Actions, type Context, approvalActions, actionWithRight, viewAction } from '../../actions'
 import {
   type Book,
@@ -195,10 +195,10 @@ function listSettlingBills(side: DebtSide, fields: RequestFields, book: Book) {
   }
 }
 
-/** Returns the `status` of a bill in the list for all counterparties: 1 awaits approval, 2 approved, 0 others. */
+/** Returns the `status` of a bill in the list for all counterparties. */
 function statusInListOfAll(bill: { audit_status: number }): number {
-  if (isPending(bill)) return 1
-  return isApproved(bill) ? 2 : 0
+  if (isPending(bill)) return settlingBillStatuses.pending
+  return isApproved(bill) ? settlingBillStatuses.approved : 0
 }
 
 /** Lists write-offs, also those made by bills: of one counterparty, or of one project. */
