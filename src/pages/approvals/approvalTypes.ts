@@ -44,7 +44,7 @@ export interface ApprovalItem {
   audit_type: Code
   audit_type_cn: string
   target_id: Code
-  /** Variant of the record: a code from `documentTypes` or `loanTypes`. */
+  /** Variant of the record, such as a code from `documentTypes` or `loanTypes`. 0 if its kind has no variants. */
   data_type?: Code
   date: string
   amount: Code
