@@ -12,7 +12,10 @@ interface Debt {
  * Fetches the due date of a debt by the credit period of its counterparty. `account_period_type`: that of a
  * customer for receivables, that of a supplier for payables. Undefined without date or counterparty.
  */
-async function fetchDueDate({ payee_id, date }: Omit<Debt, 'account_period'>, account_period_type: number) {
+async function fetchDueDate(
+  { payee_id, date }: Omit<Debt, 'account_period'>,
+  account_period_type: DebtSideCode,
+) {
   if (!date || !(Number(payee_id) > 0)) return
   const fields = { account_period_type, payee_id, date }
   const silent = { refused: 'silent', failed: 'silent' } as const
@@ -40,7 +43,7 @@ export async function updateDueDate(form: Debt, account_period_type: DebtSideCod
 export async function prefillDueDate(
   form: Pick<Debt, 'account_period'>,
   order: Omit<Debt, 'account_period'>,
-  account_period_type: number,
+  account_period_type: DebtSideCode,
 ) {
   const dueDate = await fetchDueDate(order, account_period_type)
   if (dueDate && !form.account_period) form.account_period = dueDate
