@@ -3,11 +3,13 @@ import { findBrowser } from './scripts/browser.mjs'
 
 /**
  * Browser features that are switched off. The first two render parts of the browser window that tests don't need, and took
- * half of the time. The others are the defaults of Playwright, which this list replaces.
+ * half of the time. The third starts a process for the next tab in advance, also after the last one. The others are the
+ * defaults of Playwright, which this list replaces.
  */
 const unused = [
   'WebUIOmniboxPopup',
   'WebUIOmniboxAimPopup',
+  'SpareRendererForSitePerProcess',
   'AvoidUnnecessaryBeforeUnloadCheckSync',
   'DestroyProfileOnBrowserClose',
   'HttpsUpgrades',

@@ -1,17 +1,44 @@
+import { readFileSync, readdirSync } from 'node:fs'
 import { mergeConfig } from 'vite'
 import { defineConfig } from 'vitest/config'
 import app from './vite.config.ts'
+
+/**
+ * Tests that declare kinds of record or ledgers, or replace modules. Each of them loads all modules again, because other tests
+ * must not see these changes.
+ */
+const isolatedTests = ['src', 'service'].flatMap((folder) =>
+  readdirSync(folder, { recursive: true, encoding: 'utf8' })
+    .map((name) => `${folder}/${name.replaceAll('\\', '/')}`)
+    .filter((file) => file.endsWith('.test.ts'))
+    .filter((file) => /\b(defineKind|defineLedger|vi\.mock)\(/.test(readFileSync(file, 'utf8'))),
+)
+// These tests replace open files or send signals, which Windows doesn't support.
+const unsupportedTests =
+  process.platform === 'win32' ? ['service/{main,core/databaseFile,core/walGuard}.test.ts'] : []
 
 export default mergeConfig(
   app,
   defineConfig({
     test: {
-      include: ['{src,service}/**/*.test.ts'],
-      // These tests replace open files or send signals, which Windows doesn't support.
-      exclude: process.platform === 'win32' ? ['service/{main,core/databaseFile,core/walGuard}.test.ts'] : [],
       pool: 'threads',
       testTimeout: 180_000,
       server: { deps: { inline: ['vant'] } }, // its components import their styles
+      projects: [
+        {
+          extends: true,
+          test: {
+            name: 'shared',
+            include: ['{src,service}/**/*.test.ts'],
+            exclude: [...isolatedTests, ...unsupportedTests],
+            isolate: false,
+          },
+        },
+        {
+          extends: true,
+          test: { name: 'isolated', include: isolatedTests, exclude: unsupportedTests },
+        },
+      ],
     },
   }),
 )

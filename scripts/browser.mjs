@@ -2,7 +2,15 @@ import { spawnSync } from 'node:child_process'
 import { existsSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
 
-const names = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable', 'chrome']
+// The headless shell comes first: it has no window to draw, and needs less time.
+const names = [
+  'chromium-headless-shell',
+  'chromium',
+  'chromium-browser',
+  'google-chrome',
+  'google-chrome-stable',
+  'chrome',
+]
 
 /** Returns the path of an installed browser: the one in the variable CHROMIUM, or the first on the PATH. */
 export function findBrowser() {
@@ -16,13 +24,14 @@ export function ensureBrowser() {
   if (findBrowser()) return
   console.log('No browser found. Installing one for the tests.')
   const quiet = { stdio: ['ignore', 'ignore', 'inherit'] }
-  const sudo = process.getuid?.() === 0 ? [] : ['sudo']
-  const commands = [
-    [...sudo, 'apt-get', 'update'],
-    [...sudo, 'apt-get', 'install', '-y', '--no-install-recommends', 'chromium', 'fonts-noto-cjk'],
-  ]
-  if (existsSync('/usr/bin/apt-get'))
-    for (const [command, ...args] of commands) spawnSync(command, args, quiet)
+  const sudo = process.getuid?.() === 0 ? '' : 'sudo '
+  const apt = (args) => spawnSync(`${sudo}apt-get ${args}`, { ...quiet, shell: true })
+  if (existsSync('/usr/bin/apt-get')) {
+    apt('update')
+    // Some systems lack the first package.
+    for (const browser of ['chromium-headless-shell', 'chromium'])
+      if (!findBrowser()) apt(`install -y --no-install-recommends ${browser} fonts-noto-cjk`)
+  }
   if (findBrowser()) return
   const { status } = spawnSync('npx playwright install chromium', { stdio: 'inherit', shell: true })
   if (status !== 0) {

@@ -152,8 +152,15 @@ export class App {
 
   /** Moves the app's clock forward, by default past the time for which a form stays open after its save. */
   async skip(ms = 2000) {
-    await this.page.evaluate(() => 0) // after this the last tap has sent its requests
-    await expect.poll(() => this.#pendingRequests).toBe(0)
+    const finishTasks = () => this.page.evaluate(() => 0)
+    await finishTasks() // after this the last tap has sent its requests
+    await expect
+      .poll(async () => {
+        const pendingBefore = this.#pendingRequests
+        await finishTasks() // after this the app has processed the replies, and sent the requests that follow from them
+        return pendingBefore + this.#pendingRequests
+      })
+      .toBe(0)
     await this.page.clock.fastForward(ms)
     // For 350 ms after a page has closed by itself, the app ignores Back.
     if (ms >= 1000) await this.page.clock.fastForward(400)
