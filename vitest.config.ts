@@ -4,14 +4,15 @@ import { defineConfig } from 'vitest/config'
 import app from './vite.config.ts'
 
 /**
- * Tests that declare kinds of record or ledgers, or replace modules. Each of them loads all modules again, because other tests
- * must not see these changes.
+ * Tests that load their modules again, because other tests must not see what they change:
+ * - They declare kinds of record or ledgers, or replace modules.
+ * - They open a database without loading all kinds of record. The service remembers at its first posting which kinds there are.
  */
 const isolatedTests = ['src', 'service'].flatMap((folder) =>
   readdirSync(folder, { recursive: true, encoding: 'utf8' })
     .map((name) => `${folder}/${name.replaceAll('\\', '/')}`)
     .filter((file) => file.endsWith('.test.ts'))
-    .filter((file) => /\b(defineKind|defineLedger|vi\.mock)\(/.test(readFileSync(file, 'utf8'))),
+    .filter((file) => /\b(defineKind|defineLedger|openDatabase|vi\.mock)\(/.test(readFileSync(file, 'utf8'))),
 )
 // These tests replace open files or send signals, which Windows doesn't support.
 const unsupportedTests =

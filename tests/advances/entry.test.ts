@@ -118,6 +118,8 @@ test('the menu opens the requested sections, and no forms without the right to t
     await button(page, name).click()
     await expect(app.toast).toHaveText(message)
   }
+  await section('债务处理').click()
+  await expect(button(page, '应收款对冲应付款')).toBeHidden()
   await expect(app.top).toHaveAttribute('data-page', 'moreChargeAccount')
 })
 

@@ -44,8 +44,11 @@ test('lines of the purchase list are added to a purchase without merging them wi
   await page.getByRole('checkbox', { name: '花盆' }).last().click()
   await button(page, '已选2件').click()
   await button(page, /清空/).click()
+  // With animations, the dialog is still fading out when the user goes back.
+  await page.emulateMedia({ reducedMotion: 'no-preference' })
   await button(page, '确定').click()
   await page.goBack()
+  await page.emulateMedia({ reducedMotion: 'reduce' })
   await page.getByRole('checkbox', { name: '花盆' }).last().click()
   await expect(page.getByText('总数合计: 8')).toBeVisible()
   await button(page, '选好了').click()

@@ -151,7 +151,12 @@ test('doesn’t save a form for another user who has signed in in a second windo
   await expect(app.toast).toContainText('其他窗口已切换账号或账本')
   expect(app.sent('SaveDepartment')).toEqual([])
 
+  // On a new day, the settings are loaded again as soon as the form may load anything.
+  await app.skip(24 * 3600_000)
+  const refreshes = app.sent('StartLogin').length
   await choose(first)
+  await app.skip(60_000)
+  await expect.poll(() => app.sent('StartLogin').length).toBe(refreshes + 1)
   await page.getByRole('button', { name: '保存' }).click()
   await expect(app.toast).toHaveText('保存成功')
 })
