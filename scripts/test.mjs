@@ -22,10 +22,11 @@ generateTypes()
 
 console.log('\n— unit (the type check, the linter and the build run at the same time)')
 const inBackground = ['check', 'lint', 'build'].map((name) => runScript(name))
-const results = [await runScript('unit', 'inherit'), ...(await Promise.all(inBackground))]
-for (const { name, output } of results.slice(1)) console.log(`\n— ${name}\n${output}`)
+const unitTests = await runScript('unit', 'inherit')
+const others = await Promise.all(inBackground)
+for (const { name, output } of others) console.log(`\n— ${name}\n${output}`)
 
-if (results.every(({ hasSucceeded }) => hasSucceeded)) {
+if ([unitTests, ...others].every(({ hasSucceeded }) => hasSucceeded)) {
   console.log('\n— browser')
   run('npm', 'run', '--silent', 'browser')
 } else process.exitCode = 1

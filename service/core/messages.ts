@@ -237,7 +237,7 @@ function requestDecision(
   })
 }
 
-/** Tells a user what the approvers have decided on a record, or what else was done with it after its approval. */
+/** Notifies a user of the approvers' decision on a record, or of what was done with the record after its approval. */
 function sendOutcome(
   book: Book,
   kind: Kind,

@@ -55,7 +55,7 @@ function wholePeriod({ start_time = '' }: RequestFields, unit: Unit): Range {
   const period = start_time.split('-', datePartCounts[unit]).join('-')
   return toDateRange({ start_time: period, end_time: period })
 }
-/** How many parts of a date such as 2024-02-28 tell a day, a month or a year. */
+/** Number of parts of a date such as 2024-02-28 that identify a day, a month or a year. */
 const datePartCounts = { [reportPeriods.day]: 3, [reportPeriods.month]: 2, [reportPeriods.year]: 1 }
 
 const total = <Row extends object>(rows: Row[], column: keyof Row & string) =>
@@ -144,7 +144,7 @@ function periodReport(fields: RequestFields, { book }: Context) {
   // field.
   const isPeriod = fields.sponsor_id === '0' && fields.start_time === fields.end_time
   const date = isPeriod ? wholePeriod(fields, unit) : toDateRange(fields)
-  // Undefined stands for all categories.
+  // Undefined means all categories.
   const parseCategories = (type: string, ids = '') =>
     ids ? parseCategoryIds(book, type, ids, { ignoresDisabled: true }) : undefined
   const incomeCategories = parseCategories('incometype', fields.incometype_ids)

@@ -22,7 +22,7 @@ export function toFormerLines(book: Book, document: Document): Document['former_
   const { withoutSerial: movedWithoutSerial } = movedQuantities(book, document)
   const productIds = new Set(product_list.map(({ product_id }) => product_id))
   // Serial numbers that were assigned to pieces in stock, or still can be. If there are more when the document is closed
-  // again, some of its own pieces have got one meanwhile.
+  // again, some of its own pieces were given serial numbers meanwhile.
   const assignableSerials = new Map(
     [...productIds].map((id) => [
       id,
