@@ -4,14 +4,20 @@ import { run } from './install.mjs'
 const { ensureBrowser } = await import('./browser.mjs')
 const { generateTypes } = await import('./names.mjs')
 
-/** Runs a script of package.json. Resolves with what it has printed, unless `stdio` is 'inherit'. */
-function runScript(name, stdio = 'pipe') {
-  const child = spawn(`npm run --silent ${name}`, { shell: true, stdio })
+/**
+ * Runs a script of package.json, with its arguments. Resolves with what it has printed, unless `stdio` is 'inherit'.
+ */
+function runScript(script, stdio = 'pipe') {
+  const child = spawn(`npm run --silent ${script}`, { shell: true, stdio })
   const output = []
   for (const stream of [child.stdout, child.stderr]) stream?.on('data', (chunk) => output.push(chunk))
   return new Promise((done) =>
     child.on('close', (status) =>
-      done({ name, output: Buffer.concat(output).toString(), hasSucceeded: status === 0 }),
+      done({
+        name: script.split(' ')[0],
+        output: Buffer.concat(output).toString().trim(),
+        hasSucceeded: status === 0,
+      }),
     ),
   )
 }
@@ -21,12 +27,16 @@ ensureBrowser()
 generateTypes()
 
 console.log('\n— unit (the type check, the linter and the build run at the same time)')
-const inBackground = ['check', 'lint', 'build'].map((name) => runScript(name))
+const inBackground = ['check', 'lint', 'build -- --logLevel warn'].map((script) => runScript(script))
 const unitTests = await runScript('unit', 'inherit')
 const others = await Promise.all(inBackground)
-for (const { name, output } of others) console.log(`\n— ${name}\n${output}`)
+for (const { name, output } of others) console.log(`\n— ${name}\n${output || 'Nothing to report.'}`)
 
-if ([unitTests, ...others].every(({ hasSucceeded }) => hasSucceeded)) {
+const failed = [unitTests, ...others].filter(({ hasSucceeded }) => !hasSucceeded)
+if (failed.length) {
+  console.error(`\nFailed: ${failed.map(({ name }) => name).join(', ')}. See above.`)
+  process.exitCode = 1
+} else {
   console.log('\n— browser')
   run('npm', 'run', '--silent', 'browser')
-} else process.exitCode = 1
+}

@@ -187,7 +187,14 @@ test('rejects requests that are too large', async () => {
   for (const [status, sent] of cases) expect(await sent).toBe(status)
 })
 
+/** Stops the clock until the test has finished, so that no waiting time ends in between. */
+function stopClock() {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  onTestFinished(() => void vi.useRealTimers())
+}
+
 test('wrong passwords slow down only the client that sends them', async () => {
+  stopClock()
   const { ask, login } = start()
   const { as } = await login()
   const enter = (loginName: string, password = 'x') =>
@@ -206,8 +213,8 @@ test('wrong passwords slow down only the client that sends them', async () => {
 })
 
 test('behind a proxy, failed sign-ins are counted by the client’s address, which it can’t forge', async () => {
+  stopClock()
   const { app } = start({ allowedHosts: ['books.example.com'] })
-  vi.spyOn(Date, 'now').mockReturnValue(Date.now()) // so that no waiting time ends during the test
   const guess = async (forwarded: string, remoteAddress = '127.0.0.1') => {
     const fields = { action: 'Login', loginName: signIn.administrator.name, password: 'x' }
     const request = {
@@ -233,10 +240,10 @@ test('behind a proxy, failed sign-ins are counted by the client’s address, whi
     [0, '203.0.113.7', '192.0.2.1'],
   ]
   for (const [isPaused, ...source] of cases) expect(await guess(...source), source.join()).toBe(isPaused)
-  vi.restoreAllMocks()
 })
 
 test('limits password attempts of a signed-in user, whatever login name the request contains', async () => {
+  stopClock()
   const { as } = await start().login()
   const attempts = [
     { action: 'ChangePassword', oldpassword: 'x', newpassword: 'secret1', repassword: 'secret1' },
