@@ -12,7 +12,9 @@ const isolatedTests = ['src', 'service'].flatMap((folder) =>
   readdirSync(folder, { recursive: true, encoding: 'utf8' })
     .map((name) => `${folder}/${name.replaceAll('\\', '/')}`)
     .filter((file) => file.endsWith('.test.ts'))
-    .filter((file) => /\b(defineKind|defineLedger|openDatabase|vi\.mock)\(/.test(readFileSync(file, 'utf8'))),
+    .filter((file) =>
+      /\b(defineKind|defineLedger|openDatabase(File)?|vi\.mock)\(/.test(readFileSync(file, 'utf8')),
+    ),
 )
 // These tests replace open files or send signals, which Windows doesn't support.
 const unsupportedTests =

@@ -5,7 +5,8 @@ const { ensureBrowser } = await import('./browser.mjs')
 const { generateTypes } = await import('./names.mjs')
 
 /**
- * Runs a script of package.json, with its arguments. Resolves with what it has printed, unless `stdio` is 'inherit'.
+ * Runs a script of package.json. Returns whether it has succeeded, and what it has printed. If `stdio` is 'inherit', its
+ * output appears in the terminal instead.
  */
 function runScript(script, stdio = 'pipe') {
   const child = spawn(`npm run --silent ${script}`, { shell: true, stdio })
@@ -23,14 +24,19 @@ function runScript(script, stdio = 'pipe') {
 }
 
 ensureBrowser()
-// The scripts below generate these types, too. They leave the files alone if they are up to date.
+// The steps below need these types. Generated first, so that no two steps write them at the same time.
 generateTypes()
 
 console.log('\n— unit (the type check, the linter and the build run at the same time)')
 const inBackground = ['check', 'lint', 'build -- --logLevel warn'].map((script) => runScript(script))
 const unitTests = await runScript('unit', 'inherit')
 const others = await Promise.all(inBackground)
-for (const { name, output } of others) console.log(`\n— ${name}\n${output || 'Nothing to report.'}`)
+for (const { name, output, hasSucceeded } of others) {
+  const withoutOutput = hasSucceeded
+    ? 'Nothing to report.'
+    : 'Ended without a message. Is there enough memory?'
+  console.log(`\n— ${name}\n${output || withoutOutput}`)
+}
 
 const failed = [unitTests, ...others].filter(({ hasSucceeded }) => !hasSucceeded)
 if (failed.length) {

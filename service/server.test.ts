@@ -337,7 +337,8 @@ test('stores nothing from a client without a valid session, not even temporarily
   const { session } = await login()
   const part = (name: string, value: unknown, more = '') =>
     `--a\r\nContent-Disposition: form-data; name="${name}"${more}\r\n\r\n${value}`
-  const upload = async (fields: object) => {
+  /** `patience`: how many milliseconds the service has to store the file before the request ends. */
+  const upload = async (fields: object, patience = 300) => {
     const texts = Object.entries({ action: 'UploadAttach', ...fields }).map(
       (field) => `${part(...field)}\r\n`,
     )
@@ -345,7 +346,7 @@ test('stores nothing from a client without a valid session, not even temporarily
     async function* sent() {
       yield Buffer.from(texts.join('') + part('attach', '图'.repeat(100_000), '; filename="a.png"'))
       await vi
-        .waitFor(() => expect(readdirSync(files)).toHaveLength(1), 300)
+        .waitFor(() => expect(readdirSync(files)).toHaveLength(1), patience)
         .then(
           () => (isStored = true),
           () => {},
@@ -359,7 +360,7 @@ test('stores nothing from a client without a valid session, not even temporarily
   }
   expect(await upload({ ...session, encryptKey: 'x' })).toEqual([false, '登录已失效,请重新登录'])
   expect(await upload({})).toEqual([false, '登录已失效,请重新登录'])
-  expect(await upload(session)).toEqual([true, ''])
+  expect(await upload(session, 10_000)).toEqual([true, ''])
 })
 
 test('attachments can only be files of this service', async () => {

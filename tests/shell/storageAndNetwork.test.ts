@@ -155,6 +155,7 @@ test('doesn’t save a form for another user who has signed in in a second windo
   await app.skip(24 * 3600_000)
   const refreshes = app.sent('StartLogin').length
   await choose(first)
+  await expect.poll(async () => (await app.stored('UserInfo')).UserId).toBe(first.UserId)
   await app.skip(60_000)
   await expect.poll(() => app.sent('StartLogin').length).toBe(refreshes + 1)
   await page.getByRole('button', { name: '保存' }).click()
