@@ -5,7 +5,7 @@ import { serviceHost, webHost } from './services'
 /** Version that the update check sends. It is independent of the version of the installed app. */
 export const updateCheckVersion = 2.79
 
-/** Platform of the app in the update check, which has codes of its own (`apptype`). */
+/** Platform of the app in the update check (`apptype`). Other requests have other codes, see `clientTypes`. */
 export const updateAppTypes = { ios: 2, other: 1 } as const
 
 export const helpManualUrl = `${serviceHost}/manual/index.html`

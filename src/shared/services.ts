@@ -38,7 +38,7 @@ export const sharedPagesUrl = `${webHost}/cashshare/index.html`
 export const appAccount = 'rdq-mp'
 export const appPassword: string = env.VITE_APP_PASSWORD ?? ''
 
-/** Phone on which the app runs (`apptype`). The search for updates has other codes. */
+/** Phone on which the app runs (`apptype`). The update check has other codes, see `updateAppTypes`. */
 export const clientTypes = { android: 3, iphone: 5 } as const
 
 /** Number of rows per page in all paged lists. */

@@ -1,25 +1,28 @@
-/** Values of the company settings that can be switched on and off. 0 means that nobody has changed the setting yet. */
+/** Values of the company settings that can be switched on and off. 0: the company hasn't changed the setting yet. */
 export const onOffSettings = { on: 1, off: 2 } as const
 
-/** Whether each setting is on until somebody changes it. */
-const defaults = {
-  sales_minus: false,
-  select_product_repeat: false,
-  purchased_sync_price: false,
-  sale_get_last_price: false,
-  inventory_in_out: false,
-  project_include_inoutbound: false,
-  sales_inventory_mode: true,
-  purchase_inventory_mode: true,
-  select_product_show_zero: true,
-  is_sync_last_payee_employee: true,
-  minus_stock_is_stat: true,
-}
-type OnOffSetting = keyof typeof defaults
+/** Settings that are on until the company changes them. The others are off. */
+export const settingsOnByDefault = [
+  'sales_inventory_mode',
+  'purchase_inventory_mode',
+  'select_product_show_zero',
+  'is_sync_last_payee_employee',
+  'minus_stock_is_stat',
+] as const
+type OnOffSetting =
+  | (typeof settingsOnByDefault)[number]
+  | 'sales_minus'
+  | 'select_product_repeat'
+  | 'purchased_sync_price'
+  | 'sale_get_last_price'
+  | 'inventory_in_out'
+  | 'project_include_inoutbound'
 
-/** Whether a company setting is on. Uses the default if nobody has changed it yet. */
-export const isSettingOn = (settings: Partial<Record<OnOffSetting, unknown>>, name: OnOffSetting) =>
-  defaults[name] ? settings[name] !== onOffSettings.off : settings[name] === onOffSettings.on
+/** Whether a company setting is on. Uses the default if the company hasn't changed it yet. */
+export function isSettingOn(settings: Partial<Record<OnOffSetting, unknown>>, name: OnOffSetting): boolean {
+  const isOnByDefault = (settingsOnByDefault as readonly string[]).includes(name)
+  return isOnByDefault ? settings[name] !== onOffSettings.off : settings[name] === onOffSettings.on
+}
 
 // Settings with several values to choose from.
 

@@ -104,7 +104,7 @@ export function countApprovers(book: Book, setting: AuditSetting | undefined): n
   if (!setting) return 0
   let approvers = setting.audit_user_list
   if (setting.audit_mode === auditModes.separate) {
-    // Each department or project (`item_id`) has approvers of its own.
+    // Each department or project (`item_id`) has separate approvers.
     const entries = setting[scopedApproversField(setting)].filter(({ user_list }) => user_list.length)
     const scopeKind: Kind = setting.audit_type === auditScopes.project ? project : department
     const id = entries.map(({ item_id }) => item_id)

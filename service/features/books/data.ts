@@ -100,7 +100,7 @@ export const UserService = {
     )
     const { id } = company.get(accountBook, fields.book_id)
     const book = new Book(db, id, company.actor)
-    // Marks the deleted records in the settings that contain them, such as the accounts of a sub-account.
+    // Permissions of users can contain records of the book. They keep the names of these records, marked as deleted.
     markDeletedInSettings(book)
     const files = eraseBook(book)
     discardFiles?.(files)

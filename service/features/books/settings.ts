@@ -1,3 +1,4 @@
+import { settingsOnByDefault } from '../../../src/shared/settings'
 import { type Actions, adminAction, signedInAction } from '../../actions'
 import {
   Book,
@@ -31,18 +32,14 @@ const menuAreas = {
 
 /** Settings whose first option (1) is in effect until the company chooses another one. Until then, they may be stored as 0. */
 const settingsWithDefault1 = [
-  'sales_inventory_mode',
-  'purchase_inventory_mode',
-  'select_product_show_zero',
+  ...settingsOnByDefault,
   'product_selector_default_type',
   'product_sort_field',
   'product_sort_type',
-  'is_sync_last_payee_employee',
   'profit_include_tax',
   'profit_statistics_mode',
   'sales_order_cost_type',
   'outbound_order_cost_type',
-  'minus_stock_is_stat',
   'sales_contract_amount_type',
   'purchase_contract_amount_type',
   'receivable_payable_cancellation_sort_field',

@@ -66,7 +66,7 @@ function reassignRecords(book: Book, from: Category, to: Category): void {
     // The field of the second level has the same name with a 2 at the end.
     const firstLevelKey = key.endsWith('2') ? key.slice(0, -1) : key
     const secondLevelKey = `${firstLevelKey}2`
-    // If the record belongs to a child of the category, the child has moved along and stays.
+    // A record in a child of the category keeps its second level, since the child has moved along.
     const belongsToChild = key === firstLevelKey && fields[secondLevelKey]
     setReference(fields, firstLevelKey, firstLevel)
     if (!belongsToChild) setReference(fields, secondLevelKey, secondLevel)

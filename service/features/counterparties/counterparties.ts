@@ -31,8 +31,8 @@ import { toQrCodeUrl } from '../../records/masterData/qrCode'
 const portalUrl = 'https://portal.orvenla.example/login'
 
 /**
- * Returns one page of counterparties. Disabled ones are only included with the `status` of disabled ones, or if they have a
- * balance. With `hasBalance`, those with a balance come first, unless `balancesFirst` is false: the order would reveal
+ * Returns one page of counterparties. Disabled ones are only included if the request's `status` selects them, or if they have
+ * a balance. With `hasBalance`, those with a balance come first, unless `balancesFirst` is false: the order would reveal
  * balances that the user can't see.
  */
 function listCounterparties(

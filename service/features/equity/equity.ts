@@ -95,10 +95,8 @@ export const InvestmentBonusService = {
     addOrEditRight('investmentbonus_list', 'investmentId'),
     ({ investmentId, ...fields }, context) => {
       const isWithdrawal = fields.category_id === String(investmentTypes.withdrawal)
-      const values = {
-        ...fields,
-        category_id: isWithdrawal ? String(investmentTypes.withdrawal) : String(investmentTypes.investment),
-      }
+      const type = isWithdrawal ? investmentTypes.withdrawal : investmentTypes.investment
+      const values = { ...fields, category_id: String(type) }
       return save(investment, investmentId, values, context, { sign: isWithdrawal ? -1 : 1 })
     },
   ),

@@ -213,8 +213,8 @@ export function completionProgress(task: Task): number {
 }
 
 /**
- * Returns whether a task's materials are issued: none, some, or all in the planned quantities. Returned and scrapped
- * quantities don't count as issued.
+ * Returns how far a task's materials are issued, a code from `stageProgress`. It is `done` if all are issued in the planned
+ * quantities. Returned and scrapped quantities don't count as issued.
  */
 export function materialStepProgress(materials: TaskMaterial[]): number {
   const available = materials.map(({ issued, returned, scrapped }) => issued + returned - scrapped)

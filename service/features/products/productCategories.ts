@@ -91,7 +91,7 @@ export const CategoryService = {
     const { book } = context
     const type = requireCategoryType(category_type)
     const categoriesToDelete: Category[] = []
-    /** Saves the categories of one level, and then the levels below. */
+    /** Saves the categories of one level, each followed by its children. Collects those to delete. */
     const saveLevel = (list: unknown, { parent_id, level }: { parent_id: number; level: number }): void => {
       const nodes: SentNode[] = parseList(list, '分类')
       if (nodes.length && level > 3) refuse('分类最多三级')

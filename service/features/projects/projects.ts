@@ -49,7 +49,10 @@ const totalFields = (figures: ProfitFigures) => ({
   expenditure_sum: formatAmount(figures.total_expense + figures.total_outbound + figures.total_charge_amount),
 })
 
-/** Returns the `sort_id` of a new project: the last, the first, or the typed one. */
+/**
+ * Returns the `sort_id` of a new project: the last, the first, or the typed one. If it is the first, other projects are
+ * moved to free it.
+ */
 function newSortId(book: Book, { position, sort_id }: RequestFields): string | undefined {
   if (position === String(projectPositions.last)) {
     const lastProject = book.all(project, { order: '-sort_id', limit: 1 })[0]

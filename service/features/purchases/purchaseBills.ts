@@ -15,8 +15,8 @@ const boughtByStatus: Record<string, number> = {
 }
 
 /**
- * Returns which order (1) or contract (2) has bought lines of the purchase list, by the id of the line. Its id is 0 if the
- * user can't open it.
+ * Returns the purchase or contract that has bought each line of the purchase list, by the id of the line. `purchase_id` is 0
+ * if the user can't open it.
  */
 function findPurchases(context: Context, lineIds: number[]) {
   const { withHiddenRecords } = context.book

@@ -117,7 +117,7 @@ function createStatusFormatter(book: Book, scheduleIds: number[]): (timing_id: n
 function saveOccurrence({ detail_id, ...fields }: RequestFields, context: Context) {
   const { book, db, today } = context
   const { timing_id, timing_type } = book.get(timingDetail, detail_id)
-  // An occurrence that was refused gets another chance.
+  // An occurrence that was refused waits to be booked again.
   const fixedFields = {
     timing_id,
     timing_type,

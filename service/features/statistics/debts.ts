@@ -1,4 +1,3 @@
-import { daysInMonth } from '../../../src/shared/calendar'
 import { debtSideCodes } from '../../../src/shared/debts'
 import { type Actions, type Context, actionWithRight } from '../../actions'
 import {
@@ -10,7 +9,7 @@ import {
   formatAmounts,
 } from '../../core'
 import { ledgerFieldSql } from '../../core/ledgerFields'
-import { toDateText } from '../../records/masterData/recurringDays'
+import { addMonths } from '../../records/masterData/recurringDays'
 import { type DebtSide, debtFlows, debtSides } from '../../records/money/debts'
 import { listLedgerSums } from './ledgerSums'
 
@@ -90,11 +89,6 @@ function debtTotals(fields: RequestFields, { book }: Context) {
   }
 }
 
-/** Returns the same day `months` months earlier. If that month is too short, returns its last day. `date` is YYYY-MM-DD. */
-export function subtractMonths(date: string, months: number): string {
-  const [year = 0, month = 0, day = 0] = date.split('-').map(Number)
-  return toDateText(Date.UTC(year, month - 1 - months, Math.min(day, daysInMonth(year, month - months))))
-}
 /** Months overdue by the codes of the filter: more than `above`, up to `upTo`. */
 const overdueRanges = new Map<string, { above: number; upTo?: number }>([
   ['1', { above: 0, upTo: 1 }],
@@ -126,8 +120,8 @@ function listOpenDebts({ kind }: DebtSide, fields: RequestFields, { book, today 
       kind: kind.name,
       keyword: toSearchTerm(fields.keyword),
       category: Number(fields.category_id) || 0,
-      before: overdueMonths ? subtractMonths(today, overdueMonths.above) : '~', // '~' sorts after all days
-      from: overdueMonths?.upTo ? subtractMonths(today, overdueMonths.upTo) : '',
+      before: overdueMonths ? addMonths(today, -overdueMonths.above) : '~', // '~' sorts after all days
+      from: overdueMonths?.upTo ? addMonths(today, -overdueMonths.upTo) : '',
       size,
       offset,
     },

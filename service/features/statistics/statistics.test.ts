@@ -5,13 +5,13 @@ import { account, transfer } from '../../records/masterData/accounts'
 import { category } from '../../records/masterData/categories'
 import { counterparty } from '../../records/masterData/counterparties'
 import { project } from '../../records/masterData/projects'
+import { addMonths } from '../../records/masterData/recurringDays'
 import { department } from '../../records/masterData/staff'
 import { expenditure, income } from '../../records/money/bills'
 import { product } from '../../records/goods/products'
 import { receivable } from '../../records/money/debts'
 import { type Reply, openCompany } from '../../testing'
 import { openShop } from '../trade/shop.testing'
-import { subtractMonths } from './debts'
 
 /** A day on which the sample data has no bills. */
 const day = '2025-06-10'
@@ -142,10 +142,7 @@ test('a payment that settles a debt adds nothing to turnover or profit', () => {
 
 test('open debts are filtered by calendar months overdue; debts without a due date are never overdue', () => {
   const { book, payee_id, finance } = open()
-  expect([subtractMonths('2026-03-31', 1), subtractMonths('2026-01-15', 3)]).toEqual([
-    '2026-02-28',
-    '2025-10-15',
-  ])
+  expect([addMonths('2026-03-31', -1), addMonths('2026-01-15', -3)]).toEqual(['2026-02-28', '2025-10-15'])
   const owe = (remark: string, account_period: string, amount = 10) =>
     book.save(receivable, { amount, remark, account_period, date: day, payee_id })
   owe('今天到期', '2026-03-15')

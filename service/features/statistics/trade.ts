@@ -139,7 +139,7 @@ function findProductIds({ keyword, category_id }: RequestFields, book: Book): nu
   return keyword || categoryIds ? book.ids(product, { where: { category_id: categoryIds }, keyword }) : null
 }
 
-/** Values for `tradeCondition`: closed documents, tentative ones, or both, as the request's `order_status` says. */
+/** Values for `tradeCondition`: closed documents, tentative ones, or both, by the `order_status` of the request. */
 function tradeValues({ name }: TradeSide, fields: RequestFields) {
   const { closed, open } = tradeFlows[name][parseDocumentType(fields)]
   const flowsByStatus: Record<number, number[]> = {
@@ -224,11 +224,11 @@ function tradeLines(side: TradeSide, fields: RequestFields, context: Context) {
         })
     if (rows.length === size) break
   }
-  const { product_list: lineTotal } = book.totals(kind, { where }, 'product_list')
+  const { product_list: totalLineCount } = book.totals(kind, { where }, 'product_list')
   return {
     rows,
     totals: {
-      RecordCount: lineTotal,
+      RecordCount: totalLineCount,
       total_quantity: totals!.quantity,
       total_amount: formatIfVisible(totals!.amount),
     },

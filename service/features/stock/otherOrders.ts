@@ -131,7 +131,8 @@ function saveOrder(
   { product_data, ...fields }: RequestFields,
   { book, settings }: Context,
 ) {
-  // If the company uses stock steps, the goods move later. An order that was saved like this stays so.
+  // If the company uses stock steps, the goods move later. `waits` stores this for the order, and stays 1 when the company
+  // switches stock steps off.
   const serverOnly = isSettingOn(settings, 'inventory_in_out') ? { waits: 1 } : {}
   const saved = book.save(kind, { ...fields, product_list: product_data }, fields[idField], { serverOnly })
   requireUniqueCustomFields(book, kind, saved)

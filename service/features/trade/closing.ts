@@ -91,8 +91,8 @@ function reopenDocument({ book }: Context, side: TradeSide, fields: RequestField
   const former_commissions = listManualCommissions(book, document)
   const formerCardFields = kind === sales && snapshotCard(book, document)
 
-  // An empty list deletes the records that the document owns.
   removeStockSteps(book, document)
+  // An empty list deletes the records of this kind that the document owns.
   book.replaceOwned(document, creditOffset, [])
   // Older documents have their advances in separate records.
   book.replaceOwned(document, advances.kind, [])

@@ -150,7 +150,7 @@ export function saveDocument({ book }: Pick<Context, 'book'>, side: TradeSide, f
 function saveAndDeliver(context: Context, side: TradeSide, fields: RequestFields) {
   const { product_data, ...head } = fields
   const saved = saveDocument(context, side, { ...head, id: fields[side.idField], product_list: product_data })
-  // An order that delivers a contract needs no payment of its own, so it is closed at once.
+  // An order that delivers a contract needs no separate payment, so it is closed at once.
   if (saved.contract_id) {
     removeStockSteps(context.book, saved)
     closeAndMoveGoods(context.book, side, saved)

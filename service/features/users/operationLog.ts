@@ -16,8 +16,8 @@ export const UserService = {
     const { size, offset } = parsePage(fields)
     const keyword = toSearchTerm(fields.keyword)
     const searchedText = 'user_name || action_type || remark'
-    // `toSearchTerm` writes short numbers as capital letters, which only `toSearchText` contains. It is slow, so it runs
-    // only on entries that contain the digits at all.
+    // `toSearchTerm` writes short numbers as capital letters. Only texts from `toSearchText` contain these. That function is
+    // slow, so it runs only on entries that contain the digits at all.
     const isShortNumber = keyword !== compactText(keyword)
     const compactKeyword = isShortNumber ? compactText(fields.keyword!) : keyword
     const matchingEntries = `from operations where book in (@book, @company) and (@all = 1 or user_id = @user)

@@ -21,8 +21,8 @@ export function toFormerLines(book: Book, document: Document): Document['former_
   const { employee_id, product_list } = document
   const { withoutSerial: movedWithoutSerial } = movedQuantities(book, document)
   const productIds = new Set(product_list.map(({ product_id }) => product_id))
-  // Serial numbers that were assigned to pieces in stock, or still can be. If there are more when the document is closed
-  // again, some of its own pieces were given serial numbers meanwhile.
+  // How many serial numbers can be assigned to pieces in stock while those of the document are out. If more are assigned when
+  // the document is closed again, some of its pieces were given one meanwhile.
   const assignableSerials = new Map(
     [...productIds].map((id) => [
       id,

@@ -198,7 +198,7 @@ export function updatePurchasePrices(id: number, book: Book, { areCleared = fals
     const shownPrice = Number(product[priceField]) || 0
     const { price, day } = latestPrice(book, id, ratio)
     if (price === shownPrice) continue
-    // The record that explained the shown price is gone. From now on, it counts as if a user had typed it.
+    // The record that explained the shown price is gone. From now on, this price counts as if a user had typed it.
     if (areCleared && shownPrice)
       manualPrices = addManualPrice(manualPrices, { day, said: book.nextId(), ratio, price: shownPrice })
     else newPrices[priceField] = price || ''

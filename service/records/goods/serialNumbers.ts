@@ -282,7 +282,7 @@ function replaceOpeningSerials(
   oldSerials: SerialNumber[],
   newSerials: string[],
 ): void {
-  // Without a posting of its own, a serial number is no longer in stock.
+  // Without a separate posting, a serial number is no longer in stock.
   for (const { id, serial_number } of oldSerials)
     if (!newSerials.includes(serial_number))
       book.patch(serialNumber, id, { brings_itself: serialOrigins.stockStep })
@@ -344,7 +344,7 @@ export function removeSurplusSerials(book: Book, { except = new Map<number, numb
       where: { product_id, brings_itself: serialOrigins.assignedInStock, in_stock: 1 },
       order: '-id',
     })
-    // Without a posting of its own, a serial number is no longer in stock.
+    // Without a separate posting, a serial number is no longer in stock.
     for (const { id } of newestFirst.slice(0, countToRemove))
       book.patch(serialNumber, id, { brings_itself: serialOrigins.stockStep })
   }

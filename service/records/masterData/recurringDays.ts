@@ -3,7 +3,16 @@ import { type TimingRule, ruleModes } from '../../../src/shared/timingRule'
 
 /** Converts a time in milliseconds into its date in UTC: `YYYY-MM-DD`. */
 export const toDateText = (time: number) => new Date(time).toISOString().slice(0, 10)
-const splitDate = (date: string) => date.split('-').map(Number) as [year: number, month: number, day: number]
+/** Splits a date such as `2026-03-05` into numbers. */
+export const splitDate = (date: string) =>
+  date.split('-').map(Number) as [year: number, month: number, day: number]
+
+/** Returns the same day of another month. If that month is too short, returns its last day. `months` can be negative. */
+export function addMonths(date: string, months: number): string {
+  const [year, month, day] = splitDate(date)
+  const lastDay = daysInMonth(year, month + months)
+  return toDateText(Date.UTC(year, month - 1 + months, Math.min(day, lastDay)))
+}
 
 /**
  * Generators for the days of a recurring event, by the mode of its rule. They yield times in milliseconds (UTC), beginning

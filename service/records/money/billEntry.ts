@@ -114,7 +114,7 @@ function subtractWriteOff({ money, bad_amount }: BillFields) {
   return { money: paidAmount }
 }
 
-/** A split bill has no account of its own. It can't write off debts or use petty cash. */
+/** The accounts of a split bill are those of its parts. It can't write off debts or use petty cash. */
 const unusedInSplitBill = { paytype_id: 0, bad_amount: 0, is_petty_cash_offset: 0 }
 
 /**

@@ -194,6 +194,7 @@ function calculateSettledDebts(
   const refusal = settlementError(bill)
   if (refusal) refuse(refusal)
 
+  // A bill in effect keeps the debts that were selected for it, unless its amount no longer covers them.
   const isAboveAmount = sumSettledDebts(settled_list) > bill.money
   if (!isAutomatic && !isAboveAmount && isSameSelection && previous.isInEffect) return settled_list
   const settledDebts = isAutomatic

@@ -138,7 +138,7 @@ function createBalanceRule(side: 'receivable' | 'payable', title: string): Balan
     const refusal = notOverSettledRule(change)
     if (!refusal) return
     const { now, before, book, item: debtId } = change
-    // Otherwise it is a credit, or the debt itself was changed to less than was settled before.
+    // The change is no payment if the debt itself was changed to less than was settled, or if the debt is a credit.
     const isPayment = now.originalAmount === before.originalAmount && now.originalAmount > 0
     const canBeOverpaid =
       isPayment &&

@@ -164,7 +164,7 @@ const isFieldOfWholeBill = (grouping: FigureGrouping) =>
 
 /**
  * Creates functions that build SQL for the records `r` of a kind. If the parts of split bills count separately, each part is
- * a row of its own, with the values in `part`.
+ * a separate row, with its values in `part`.
  */
 function createRecordSql(criteria: ProfitCriteria, grouping: FigureGrouping) {
   const { categories = {}, project } = criteria

@@ -1,8 +1,8 @@
-import { daysInMonth, monthRange } from '../../../src/shared/calendar'
+import { monthRange } from '../../../src/shared/calendar'
 import { reminderStatuses, reminderIntervals } from '../../../src/shared/office'
 import type { Context } from '../../actions'
 import { type Book, type StoredRecord, attachments, int, date, idOf, defineKind, text } from '../../core'
-import { toDateText } from '../masterData/recurringDays'
+import { addMonths, splitDate, toDateText } from '../masterData/recurringDays'
 
 /** A note with a date. If it repeats, it comes again until it is done. */
 export const reminder = defineKind(
@@ -91,14 +91,6 @@ export function nextReminderDate(
   return nextDate >= from ? nextDate : addMonths(start, monthsToNext + months)
 }
 const msPerDay = 86_400_000
-const splitDate = (date: string) => date.split('-').map(Number) as [year: number, month: number, day: number]
-
-/** Returns the date some months later. The 31st becomes the last day of shorter months. */
-function addMonths(date: string, months: number): string {
-  const [year, month, day] = splitDate(date)
-  const lastDay = daysInMonth(year, month + months)
-  return toDateText(Date.UTC(year, month - 1 + months, Math.min(day, lastDay)))
-}
 
 /**
  * Returns the ids of pending repeating reminders that are due again in a period. Reminders that are due for the first time

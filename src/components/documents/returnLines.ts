@@ -47,9 +47,9 @@ export function calculateReturnedCharges(
   let keptAmount = 0
   for (const { id, quantity, amount } of product_list as Row[]) {
     const returnedQuantity = Math.min(returnedQuantitiesByLine.get(Number(id)) ?? 0, quantity)
-    const lineAmount = (amount * returnedQuantity) / quantity
-    returnedAmount += lineAmount
-    keptAmount += amount - lineAmount
+    const returnedLineAmount = (amount * returnedQuantity) / quantity
+    returnedAmount += returnedLineAmount
+    keptAmount += amount - returnedLineAmount
   }
   const returnedShare = (charge: number) => prorate(charge, [returnedAmount, keptAmount])[0]!
   return { carriage: returnedShare(carriage), discount_amount: returnedShare(discount_amount) }

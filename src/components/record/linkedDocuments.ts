@@ -35,11 +35,11 @@ export const toLinkedPurchase = (document: Row) =>
 
 /** Opens the detail page of a contract. `defaultType` applies if `contract_type` is missing. */
 export const openContract = ({ id, contract_type }: Row, defaultType: ContractType) =>
-  openRecord(contractKinds[contract_type as 1 | 2] ?? contractKinds[defaultType], id)
+  openRecord(contractKinds[contract_type as ContractType] ?? contractKinds[defaultType], id)
 
 /**
  * Returns a function that converts a contract to an entry of `<LinkedRecords>`. `defaultType` is used for contracts without
- * `contract_type`: 1 with a customer, 2 with a supplier.
+ * `contract_type`.
  */
 export const toLinkedContract = (defaultType: ContractType) => (document: Row) =>
   toLinkedRecord(document, '总金额', () => openContract(document, defaultType), [

@@ -71,9 +71,7 @@ export interface ProfitLink {
   category_name?: string
 }
 
-/**
- * Closes a picker and returns the selected record, to link it to the profit of an order or contract.
- */
+/** Closes a picker and returns the selected record, to link it to the profit of an order or contract. */
 export function returnProfitLink(type: ProfitLinkType, row: ListRecord): void {
   const isBill = type === profitLinkTypes.expense || type === profitLinkTypes.income
   // Bills, debts and purchases have different names for these fields.

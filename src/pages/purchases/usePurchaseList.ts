@@ -27,7 +27,7 @@ export interface PurchaseListLine {
   /** A code from `purchaseLineStatuses`. */
   status: number
   status_cn: string
-  /** Kind of record that has bought it: 1 for a purchase, 2 for a contract. */
+  /** Kind of record that has bought the goods: a code from `purchaseSources`. */
   relation_type: number
   /** Id of that record, or 0 if the user can't open it. */
   purchase_id: number
@@ -35,7 +35,7 @@ export interface PurchaseListLine {
 
 /**
  * Loads the purchase list, which contains the goods to be bought.
- * - `status()` returns which goods to load: 1 to be bought, 2 bought, 99 all.
+ * - `status()` returns which goods to load: a code from `purchaseLineStatuses`.
  * - `options`: further options for `usePagedList`.
  * Result:
  * - `list`: the list for `<PagedList>`

@@ -93,13 +93,13 @@ const loanConfigs: Record<LoanType, LoanConfig> = {
   },
 }
 
-/** Returns the texts for the page's query: petty cash or loans, by `come_loan_type`. */
+/** Returns the texts for the `come_loan_type` in the page's query. Without it, those of loans. */
 export const useLoanConfig = () =>
   loanConfigs[
     usePage().query.come_loan_type === String(loanTypes.pettyCash) ? loanTypes.pettyCash : loanTypes.loan
   ]
 
-/** Returns the texts for a page about fund requests: loans or petty cash, by `come_loan_type`. */
+/** Returns the texts for a page about fund requests, by `come_loan_type`. Without it, those of petty cash. */
 export const useFundRequestConfig = () =>
   loanConfigs[
     usePage().query.come_loan_type === String(loanTypes.loan) ? loanTypes.loan : loanTypes.pettyCash

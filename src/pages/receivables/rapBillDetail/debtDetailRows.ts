@@ -97,7 +97,7 @@ const toTask = (id: number): LinkedRecord => ({
  */
 export function debtLinkedRecordSections(debt: Debt, { billType, label }: DebtPageSide) {
   const contract_type = billType === debtTypes.receivable ? contractTypes.sales : contractTypes.purchase
-  // A negative debt is offset against debts of its own side.
+  // A negative receivable is offset against receivables, a negative payable against payables.
   const offsetTitle = (title: string) => (label === title ? `负数对冲${title}` : `对冲${title}`)
   const lists: [title: string, list: Row[] | undefined, show: (row: Row) => LinkedRecord][] = [
     ['关联销售单', debt.sales_list, toLinkedSale],
