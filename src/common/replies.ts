@@ -10,20 +10,27 @@ type ActionsOf<Address> =
 type KeyOf<T> = T extends unknown ? keyof T : never
 type ValueOf<T, Name> = T extends unknown ? (Name extends keyof T ? T[Name] : never) : never
 /**
- * Keeps the names of all fields and the structure, but gives single values the type `any`: they may arrive as numbers or as
- * strings. Merges the fields of a union.
+ * The type of a reply, or of a part of it, as `normalizeReplyField` leaves it: switches are numbers, and null is replaced.
+ * Merges the fields of a union.
  */
-type FieldNamesOf<T> = 0 extends 1 & T
+type Normalized<T> = 0 extends 1 & T
   ? any
   : [T] extends [never]
     ? any
     : [T] extends [readonly unknown[]]
-      ? FieldNamesOf<T[number]>[]
+      ? Normalized<T[number]>[]
       : [T] extends [object]
-        ? { [Name in KeyOf<T>]: FieldNamesOf<NonNullable<ValueOf<T, Name>>> }
-        : any
+        ? { [Name in KeyOf<T>]: NormalizedField<Name, NonNullable<ValueOf<T, Name>>> }
+        : T
+type NormalizedField<Name, T> = Name extends 'action_list'
+  ? Record<KeyOf<T>, number>
+  : Name extends `${string}_cn` // a text, as in `is_read_cn`
+    ? T
+    : Name extends `is_${string}` | `allow_${string}`
+      ? number
+      : Normalized<T>
 
-type Merged<T> = [T] extends [never] ? never : FieldNamesOf<T>
+type Merged<T> = [T] extends [never] ? never : Normalized<T>
 
 /** The name of an action. A wrong name gives a type whose text the compiler shows as the error. */
 export type ActionName<Address extends string, Action extends string> = string extends Address | Action
@@ -38,7 +45,7 @@ export type ReplyOf<Address extends string, Action extends string> = string exte
   : ActionsOf<Address>[Action & keyof ActionsOf<Address>] extends (...all: never) => infer Reply
     ? [Reply] extends [void]
       ? {}
-      : FieldNamesOf<Exclude<Reply, void>>
+      : Normalized<Exclude<Reply, void>>
     : never
 
 /** A field of the reply to an action, such as the record. Without a name, the whole reply. */

@@ -85,7 +85,11 @@ export const FinanceService = {
   GetPayTypeChargeId: signedInAction(({ paytype_id }, { book }) => {
     const payAccount = book.find(account, paytype_id)
     const charge_info = book.find(chargeRule, payAccount?.charge_id)
-    return { revision: payAccount?.revision, charge_id: charge_info?.id ?? 0, charge_info: charge_info ?? '' }
+    return {
+      revision: payAccount?.revision,
+      charge_id: charge_info?.id ?? 0,
+      charge_info: charge_info ?? ('' as const),
+    }
   }),
 
   SavePayTypeChargeSetting: actionWithRight('payment_account.add', ({ paytype_id, charge_id }, { book }) => {

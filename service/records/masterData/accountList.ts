@@ -25,7 +25,7 @@ export function listAccountsAsCategories(book: Book, user: User, keyword?: strin
       add_time: record.add_time,
       is_default: isDefault(record) ? 1 : 0,
       charge_id: charge_info ? record.charge_id : 0,
-      charge_info: charge_info ?? '',
+      charge_info: charge_info ?? ('' as const),
     }
   })
 }

@@ -12,7 +12,8 @@ type Field = 'is_pre_amount_offset' | 'is_petty_cash_offset'
 export interface OtherFund {
   field: Field
   name: string
-  balance: string | number
+  /** Undefined if it couldn't be loaded. */
+  balance?: string | number
   note: string
 }
 

@@ -120,9 +120,10 @@ export function useHandlingCharge(options: ChargeOptions) {
     const request = ++lastRequest
     const reply = await callService(FinanceServiceUrl, 'GetPayTypeChargeId', { paytype_id })
     if (!reply || request !== lastRequest) return
-    const hasRule = Number(reply.charge_id) > 0
+    const { charge_id: id, charge_info: rule } = reply
+    const hasRule = Number(id) > 0
     charge.handling_charge_switch = hasRule && charge.isOffered ? 1 : 0
-    if (hasRule) chooseRule({ ...reply.charge_info, id: reply.charge_id })
+    if (hasRule && rule) chooseRule({ ...rule, id })
   }
 
   /** Shows the charge of a loaded record. Call it when the record fills the form. */

@@ -7,7 +7,8 @@ import { usePagedList } from '@/components/pagedList/usePagedList'
 export interface CustomFieldRow {
   field_id: number
   field_title: string
-  control_type: '' | 'select' | 'single-text'
+  /** 'select' or 'single-text'. */
+  control_type: string
   /** The options of a 'select', joined by commas. */
   item_option: string
   is_required: NumericValue

@@ -15,7 +15,7 @@ export interface PurchaseListLine {
   unit: string
   allow_decimal: number
   quantity: number
-  purchase_price: number
+  purchase_price: number | string
   /** Stock in all warehouses, in the line's unit. */
   stock_count: number
   remark: string
