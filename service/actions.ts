@@ -48,7 +48,8 @@ export interface StoredFile {
   name: string
 }
 
-type ReplyFields = object | void
+/** No promise: an action runs in a synchronous transaction, so an async one doesn't compile. */
+type ReplyFields = (object & { then?: never }) | void
 type Handler<C, Reply extends ReplyFields = ReplyFields> = (fields: RequestFields, context: C) => Reply
 
 /**

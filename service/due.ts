@@ -13,9 +13,9 @@ export interface ScheduledJob<S extends Shape = any> {
   findDue: (book: Book, today: string) => StoredRecord<S>[]
   /**
    * Handles a due record, in a transaction and on behalf of the user who created it. Has to change the record so that it is
-   * no longer due.
+   * no longer due. Can't be async.
    */
-  run: (record: StoredRecord<S>, context: Context) => void
+  run: (record: StoredRecord<S>, context: Context) => { then?: never } | void
   /** Called with the reason when `run` was refused. The record stays due until the jobs run next. */
   onRefused: (record: StoredRecord<S>, context: Context, reason: string) => void
 }
