@@ -7,7 +7,7 @@ import { auditStatuses } from '../../src/shared/approvals'
 import type { Db } from './database'
 import { briefIndexColumns, fieldColumns, linkColumns } from './kind'
 import { ledgerColumns } from './ledgerFields'
-import { reportChangedLockedMonths } from './lockedMonths'
+import { reportChangedMonths } from './changedMonths'
 import { recalculateRunningBalances, registerUnitFunctions } from './posting'
 import { rebuildAll } from './rebuild'
 import { compactText, normalizePhoneOrName, toSearchText } from './searchText'
@@ -300,7 +300,7 @@ function migrate(db: Db, version: number): void {
     if (addColumns(db, 'movements', ['balance', 'total_balance'].map(zeroColumn)))
       recalculateRunningBalances(db)
     db.exec(indexes)
-    reportChangedLockedMonths(db, () => rebuildAll(db))
+    reportChangedMonths(db, () => rebuildAll(db))
     db.pragma(`user_version = ${version}`)
   })
   run.immediate()

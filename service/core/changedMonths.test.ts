@@ -6,7 +6,7 @@ import { Book, openDatabase, periodLock, sessions } from './'
 import { fillBooks, signIn } from '../sampleData'
 import { project } from '../records/masterData/projects'
 
-test('an update of the service reports the locked months whose figures it changes, and no others', () => {
+test('an update of the service reports the months whose figures it changes, the locked ones first', () => {
   const folder = mkdtempSync(join(tmpdir(), 'books-'))
   onTestFinished(() => rmSync(folder, { recursive: true }))
   const file = join(folder, 'books.db')
@@ -29,11 +29,14 @@ test('an update of the service reports the locked months whose figures it change
     return lines
   }
   const expenses = "update effects set amount = amount - 1 where ledger = 'account' and flow > 0"
-  expect(reportAfter(expenses)).toEqual([expect.stringContaining('2025-12 in the book 默认账本 is locked')])
-  new Book(db, own.id, company.actor).save(periodLock, { type: 1, date: '2026-02-01' })
+  const [first, second] = reportAfter(expenses)
+  expect(first).toContain('2025-12 in the book 默认账本, though it is locked')
+  expect(second).not.toContain('locked')
   expect(reportAfter('')).toEqual([])
-  expect(reportAfter("update effects set amount = amount - 1 where date > '2026-02-01'")).toEqual([])
+  expect(reportAfter("update effects set amount = amount - 1 where date like '2026-02-%'")).toEqual([
+    'This version of the service calculates other figures for 2026-02 in the book 默认账本.',
+  ])
   const many = reportAfter('update records set amount = amount - 1 where amount > 0')
   expect(many).toHaveLength(6)
-  expect(many[5]).toMatch(/\d more locked months/)
+  expect(many[5]).toMatch(/\d more months/)
 })
