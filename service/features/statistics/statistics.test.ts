@@ -6,10 +6,11 @@ import { category } from '../../records/masterData/categories'
 import { counterparty } from '../../records/masterData/counterparties'
 import { project } from '../../records/masterData/projects'
 import { addMonths } from '../../records/masterData/recurringDays'
-import { department } from '../../records/masterData/staff'
+import { department, employee } from '../../records/masterData/staff'
 import { expenditure, income } from '../../records/money/bills'
 import { product } from '../../records/goods/products'
 import { receivable } from '../../records/money/debts'
+import { payroll } from '../../records/production/wages'
 import { type Reply, openCompany } from '../../testing'
 import { openShop } from '../trade/shop.testing'
 
@@ -80,6 +81,27 @@ test('a bill that is split over accounts counts only with the parts in the reque
   // A kind of record without a selected category doesn't count.
   const none = finance('ProfitStatistic2', { ...range, profit_statistics_mode: 1 })
   expect([none.total_profit, none.income_list, none.charge_amount]).toEqual(['0.00', [], 0])
+})
+
+test('wages stay with the department in which the employee worked at that time', () => {
+  const { book, finance } = open()
+  const [shop, office] = ['门市部', '办公室'].map(
+    (name) => book.save(department, { department_name: name }).id,
+  )
+  const worker = book.save(employee, { real_name: '周禾', department_id: shop })
+  const { id } = book.save(payroll, { employee_id: worker.id, date: day, amount: 80 })
+  book.save(employee, { department_id: office }, worker.id)
+  book.save(payroll, { paid_amount: 30 }, id)
+  book.save(payroll, { employee_id: worker.id, date: day, amount: 7 })
+  const criteria = { start_time: day, end_time: day, profit_statistics_mode: 1, payroll: 1 }
+  const wages = finance('DepartmentStatistic', criteria).data_list.map((each: Reply) => [
+    each.department_name,
+    each.amount_7,
+  ])
+  expect(wages).toEqual([
+    ['办公室', '7.00'],
+    ['门市部', '50.00'],
+  ])
 })
 
 test.each([

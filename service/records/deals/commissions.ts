@@ -96,12 +96,28 @@ export function calculateReturnedCommissions(
 export const staffPayFields = {
   employee_id: idOf('employee'),
   employee_name: text,
+  /** Department of the employee when the record was entered. Reports of past months use it. */
+  employee_department_id: serverOnly(idOf('department')),
   project_id: idOf('project'),
   project_name: text,
   date,
   amount: money,
   remark: text,
   status: { ...int, default: payStatuses.unpaid },
+}
+
+/**
+ * Returns the field `employee_department_id` of a commission or wage. It stays the same when the employee moves to another
+ * department.
+ */
+export function employeeDepartment({ id, employee_id }: { id: number; employee_id: number }, book: Book) {
+  const [row] = book.withHiddenRecords.query<{ department_id: number | null }>(
+    `select coalesce(
+       (select nullif(fields ->> 'employee_department_id', 0) from records where id = @id and employee_id = @employee_id),
+       (select department_id from records where id = @employee_id)) as department_id`,
+    { id, employee_id },
+  )
+  return { employee_department_id: row!.department_id ?? 0 }
 }
 
 /** Commission that an employee gets for a document or contract. The record is owned by that document or contract. */
@@ -123,6 +139,8 @@ export const commission = defineKind(
     hasPeriodLocks: true,
     module: 'payroll_list',
     isStaffRecord: true,
+    deriveFields: employeeDepartment,
+    migrateFields: employeeDepartment,
     required: { employee_id: '请选择员工' },
     searchFields: ['employee_name', 'remark'],
   },

@@ -55,7 +55,7 @@ export interface ProfitTerm {
   isOtherStockMovement?: true
   /** The records have no category, so they don't count if the report is filtered by category. */
   hasNoCategory?: true
-  /** The department of a record is that of its employee. */
+  /** The department of a record is that of its employee when the record was entered. */
   usesEmployeeDepartment?: true
 }
 

@@ -1,6 +1,7 @@
 import type { ModuleKey } from '../../../src/shared/rights'
 import { payStatuses, wageLineStatuses } from '../../../src/shared/wages'
 import {
+  type Book,
   type Effect,
   type StoredRecord,
   attachments,
@@ -14,7 +15,7 @@ import {
   round,
   text,
 } from '../../core'
-import { staffPayFields } from '../deals/commissions'
+import { employeeDepartment, staffPayFields } from '../deals/commissions'
 
 // What the company owes its staff for their work. Payrolls are created in the desktop edition; this service only reads them.
 
@@ -29,10 +30,12 @@ export const payroll = defineKind(
     module: 'payroll_list',
     isStaffRecord: true,
     searchFields: ['employee_name', 'name'],
-    deriveFields: ({ amount, paid_amount }) => ({
-      amount_balance: amount - paid_amount,
-      status: paid_amount >= amount ? payStatuses.paid : payStatuses.unpaid,
+    deriveFields: (record, book) => ({
+      ...employeeDepartment(record, book),
+      amount_balance: record.amount - record.paid_amount,
+      status: record.paid_amount >= record.amount ? payStatuses.paid : payStatuses.unpaid,
     }),
+    migrateFields: employeeDepartment,
   },
 )
 
@@ -50,12 +53,15 @@ const paidWorkFields = {
   unit_price: price,
   status: { ...int, default: wageLineStatuses.notOnPayroll },
 }
-const roundedWage = ({ amount }: { amount: number }) => ({ wage: round(amount) })
+const deriveWageFields = (line: { id: number; employee_id: number; amount: number }, book: Book) => ({
+  ...employeeDepartment(line, book),
+  wage: round(line.amount),
+})
 const paidWorkOptions = {
   dataset: 'wages',
   amount: 'wage',
-  deriveFields: roundedWage,
-  migrateFields: roundedWage,
+  deriveFields: deriveWageFields,
+  migrateFields: deriveWageFields,
   module: 'payroll_list',
   isStaffRecord: true,
   effects: ({ work_id: item }: { work_id: number }): Effect[] =>
