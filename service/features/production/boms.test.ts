@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { rightsFor } from '../../core'
+import { rebuildAll } from '../../core/rebuild'
 import { openShop } from '../trade/shop.testing'
 import { employee } from '../../records/masterData/staff'
 import { product, unit } from '../../records/goods/products'
@@ -66,6 +67,33 @@ test('a bill of materials is for one piece, and returns the materials for any un
   make('bom_material_delete', { bom_material_id: second.id })
   expect(make('get_bom_product_info', { bom_product_id: stand }).ProductInfo.material_count).toBe(1)
 })
+
+test.each(['new', 'older'])(
+  'materials cost what they cost now, unless a user has entered a price (%s file)',
+  (age) => {
+    const { make, book, db, stand, pot, soil, line } = openWorkshop()
+    const material_data = [line(pot, 2), line(pot, 1, { purchase_price: 5, amount: 5 }), line(soil, 1)]
+    make('bom_material_save2', { bom_product_id: stand, material_data })
+    if (age === 'older') {
+      db.exec(`update records set fields = json_remove(fields, '$.product_price')`)
+      rebuildAll(db)
+    }
+    book.save(product, { purchase_price: 8 }, pot)
+    const read = () =>
+      make('get_bom_material_list', { bom_product_id: stand, pageSize: 1000 }).MaterialList as any[]
+    const costs = () => read().map(({ purchase_price, amount }) => [purchase_price, amount])
+    const expected = [
+      [8, 16],
+      [5, 5],
+      [6, 6],
+    ]
+    expect(costs()).toEqual(expected)
+    // Saving the list again doesn't turn the price of a material into an entered one.
+    make('bom_material_save2', { bom_product_id: stand, material_data: read() })
+    book.save(product, { purchase_price: 9 }, pot)
+    expect(costs()).toEqual([[9, 18], ...expected.slice(1)])
+  },
+)
 
 test('copies procedures from the library to a product; users who plan tasks can read both', () => {
   const { make, ask, addUser, stand, employee_list, worker } = openWorkshop()

@@ -14,6 +14,7 @@ import {
   procedureFields,
   process,
   toProcedureReply,
+  withCurrentPrice,
 } from '../../records/production/boms'
 import { withProductPicture, maskPrices } from './lineReplies'
 
@@ -77,6 +78,7 @@ function calculateMaterials(context: Context, productId: string, unit: string | 
   const pieces = piecesPerUnit(context, productId, unit) * count
   return context.book
     .all(bomMaterial, { where: { bom_product_id: productId }, order: 'id' })
+    .map((line) => withCurrentPrice(context.book, line))
     .map(withProductPicture(context))
     .map((line) => {
       if (pieces === 1) return line
@@ -131,11 +133,10 @@ export const ProductionService = {
     return maskPrices(context, { MaterialList, RecordCount: MaterialList.length })
   }),
 
-  get_bom_material_info: actionWithRight('production_bom.show', ({ bom_material_id }, context) =>
-    maskPrices(context, {
-      MaterialInfo: withProductPicture(context)(context.book.get(bomMaterial, bom_material_id)),
-    }),
-  ),
+  get_bom_material_info: actionWithRight('production_bom.show', ({ bom_material_id }, context) => {
+    const material = withCurrentPrice(context.book, context.book.get(bomMaterial, bom_material_id))
+    return maskPrices(context, { MaterialInfo: withProductPicture(context)(material) })
+  }),
 
   bom_material_save: actionWithRight(
     addOrEditRight('production_bom', 'bom_material_id'),

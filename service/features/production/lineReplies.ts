@@ -9,6 +9,7 @@ const priceFields = [
   'price',
   'cost',
   'purchase_price',
+  'product_price',
   'unit_price',
   'priced',
   'amount',

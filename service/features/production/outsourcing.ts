@@ -21,6 +21,7 @@ import {
 import { expenditure } from '../../records/money/bills'
 import { payable } from '../../records/money/debts'
 import { taskRelationTypes } from '../../records/money/taskBills'
+import { defaultPrice } from '../../records/production/defaultPrices'
 import { calculateTaskCost, costPerProduct, paidTaskCost } from '../../records/production/taskCosts'
 import {
   flowCodesFor,
@@ -33,7 +34,6 @@ import {
 import {
   type OutProduct,
   type OutTask,
-  isDefaultPrice,
   outProduct,
   outTask,
   requireRunningTask,
@@ -185,7 +185,7 @@ function moveProducts(
   const materialCost = costPerProduct(calculateTaskCost(book, task).material, products)
   const totalUnitCost = (line: OutProduct, enteredPrice: number) => {
     const isPlannedPrice = enteredPrice === line.unit_price
-    const includesMaterial = isPlannedPrice ? line.holds_material : isDefaultPrice(book, line, enteredPrice)
+    const includesMaterial = isPlannedPrice ? line.holds_material : enteredPrice === defaultPrice(book, line)
     return includesMaterial ? enteredPrice : enteredPrice + materialCost
   }
   moveTaskGoods(

@@ -10,11 +10,14 @@ import {
   quantity,
   rate,
   refuse,
+  round,
   rows,
+  serverOnly,
   text,
 } from '../../core'
 import { goodsLineFields, resolveLineUnits, productUnits } from '../goods/goodsLines'
 import { type Product, product } from '../goods/products'
+import { defaultPrice, wasDefaultPrice } from './defaultPrices'
 
 // Bills of materials: the materials and procedures that a product needs. They are parts of the product. Procedures are
 // copied from a library.
@@ -66,7 +69,10 @@ export const bomMaterial = defineKind(
     ...goodsLineFields,
     /** Unlike in documents, the stored name changes when the material is renamed. */
     product_id: idOf('product'),
+    /** Price when the line was saved. `withCurrentPrice` returns what the material costs now. */
     purchase_price: price,
+    /** The same price if it was taken over from the material's product. 0 if the user has entered another one. */
+    product_price: serverOnly(price),
     amount: price,
     remark: text,
   },
@@ -75,9 +81,26 @@ export const bomMaterial = defineKind(
     title: '产品物料',
     nameField: 'product_name',
     required: { product_id: '请选择物料信息' },
-    deriveFields: (line, book) => resolveLineUnits(book, [requireNonNegativeQuantity(line)])[0]!,
+    deriveFields(record, book) {
+      const line = resolveLineUnits(book, [requireNonNegativeQuantity(record)])[0]!
+      const isTakenOver = [line.product_price, defaultPrice(book, line)].includes(line.purchase_price)
+      return { ...line, product_price: isTakenOver ? line.purchase_price : 0 }
+    },
+    migrateFields(line, book, stored) {
+      if ('product_price' in stored) return {}
+      return { product_price: wasDefaultPrice(book, line, line.purchase_price) ? line.purchase_price : 0 }
+    },
   },
 )
+type BomMaterial = StoredRecord<(typeof bomMaterial)['shape']>
+
+/** Returns a line with what the material costs now. A price that the user has entered in the line stays the same. */
+export function withCurrentPrice(book: Book, material: BomMaterial): BomMaterial {
+  const hasEnteredPrice = material.purchase_price !== material.product_price
+  const purchase_price = (!hasEnteredPrice && defaultPrice(book, material)) || material.purchase_price
+  if (purchase_price === material.purchase_price) return material
+  return { ...material, purchase_price, amount: round(purchase_price * material.quantity, 8) }
+}
 
 /**
  * Returns the new names of renamed units, by their old names. A unit counts as renamed if its name is gone, and another one

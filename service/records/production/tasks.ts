@@ -4,7 +4,6 @@ import {
   type Book,
   type Kind,
   type StoredRecord,
-  type Values,
   attachments,
   int,
   date,
@@ -20,10 +19,8 @@ import {
   text,
 } from '../../core'
 import { goodsLineFields, resolveLineUnits } from '../goods/goodsLines'
-import { product } from '../goods/products'
-import { defaultPurchasePrice } from '../goods/productReply'
-import { productPricesSql } from '../goods/priceHistory'
 import { procedureFields, requireNonNegativeQuantity } from './boms'
+import { defaultPrice, wasDefaultPrice } from './defaultPrices'
 
 // A production task is one of three kinds. The company's own workshop makes a product step by step (`task`), a supplier
 // processes goods (`outTask`), or goods are made at once, without procedures, approval and inspection (`quickTask`).
@@ -175,19 +172,6 @@ export const taskMaterial = defineKind(
 )
 export type TaskMaterial = StoredRecord<(typeof taskMaterial)['shape']>
 
-/**
- * Returns whether a price, in yuan for the line's unit, is the one that the product offers for new lines. That price already
- * includes the cost of its material.
- */
-export const isDefaultPrice = (
-  book: Book,
-  { product_id, unit }: Values<typeof goodsLineFields>,
-  price: number,
-) =>
-  price ===
-  defaultPurchasePrice(book, book.withHiddenRecords.get(product, product_id, { includeDeleted: true }), unit)
-    .price
-
 /** A product that a supplier makes, with the price charged for it. */
 export const outProduct = defineKind(
   'outProduct',
@@ -210,19 +194,13 @@ export const outProduct = defineKind(
       const priced = `${line.measured} ${line.unit_price}`
       return line.priced === priced
         ? line
-        : { ...line, priced, holds_material: isDefaultPrice(book, line, line.unit_price) ? 1 : 0 }
+        : { ...line, priced, holds_material: line.unit_price === defaultPrice(book, line) ? 1 : 0 }
     },
-    // For older lines, the price history shows whether the product had this price.
     migrateFields(line, book, stored) {
       if ('holds_material' in stored) return {}
-      const { product_id: id, unit_price, ratio, add_time, measured } = line
-      const matchingPrices = book.withHiddenRecords.query(
-        `select 1 from ${productPricesSql('@id')} and shown = 1 and day <= @day
-           and abs(price / ratio * @ratio - @unit_price) < 0.000001 limit 1`,
-        { id, unit_price, ratio, day: add_time.slice(0, 10) },
-      )
-      const isProductPrice = matchingPrices.length > 0 || isDefaultPrice(book, line, unit_price)
-      return { holds_material: isProductPrice ? 1 : 0, priced: `${measured} ${unit_price}` }
+      const { unit_price, measured } = line
+      const holds_material = wasDefaultPrice(book, line, unit_price) ? 1 : 0
+      return { holds_material, priced: `${measured} ${unit_price}` }
     },
   },
 )
