@@ -4,7 +4,7 @@ import { type Actions, type Context, actionWithRight, viewAction } from '../../a
 import { type Book, type RequestFields, price, quantity, refuse } from '../../core'
 import { resolveLineUnits } from '../../records/goods/goodsLines'
 import { product } from '../../records/goods/products'
-import { calculateTaskCost, costPerProduct } from '../../records/production/taskCosts'
+import { nextReceiptValue } from '../../records/production/taskCosts'
 import {
   type GoodsRole,
   flowCodesFor,
@@ -14,7 +14,7 @@ import {
   deleteTaskMove,
   parseDirection,
 } from '../../records/production/taskMoves'
-import { type Task, getRunningTask, task, taskProcess } from '../../records/production/tasks'
+import { type WorkshopTask, getRunningTask, task, taskProcess } from '../../records/production/tasks'
 import { type Acceptance, acceptance } from '../../records/production/workReports'
 import { allowedTaskRecordActions, deleteInspection, sumBy } from './taskBasics'
 import { maskPrices } from './lineReplies'
@@ -76,22 +76,14 @@ function toByproductLine(book: Book, productId: string | undefined, unit: string
 }
 
 /**
- * Returns the price of a product for which the user enters none: what the task has cost, or for a return the price of the
+ * Returns the value of products for which the user enters no price: what the task has cost, or for a return the price of the
  * last receipt.
  */
-function defaultPrice(
-  book: Book,
-  workshopTask: Task & { quantity: number },
-  direction: MoveDirection,
-): number {
-  if (direction === moveDirections.back) {
-    const receipts = { task_id: workshopTask.id, flow: stockFlows.taskProduct }
-    const [lastReceipt] = book.all(taskMove, { where: receipts, order: '-id', limit: 1 })
-    return lastReceipt?.lines[0]?.price ?? 0
-  }
-  // Material that is planned but not issued yet will also be part of the cost.
-  const { total } = calculateTaskCost(book, workshopTask, { includesPlannedMaterial: true })
-  return costPerProduct(total, [workshopTask])
+function calculateValue(book: Book, workshopTask: WorkshopTask, direction: MoveDirection) {
+  if (direction === moveDirections.forward) return nextReceiptValue(book, workshopTask)
+  const receipts = { task_id: workshopTask.id, flow: stockFlows.taskProduct }
+  const [lastReceipt] = book.all(taskMove, { where: receipts, order: '-id', limit: 1 })
+  return { price: lastReceipt?.lines[0]?.price ?? 0 }
 }
 
 /** Returns a running task of the own workshop. Refuses any other task. */
@@ -103,14 +95,14 @@ function moveProducts(fields: RequestFields, { book }: Context) {
   const workshopTask = getRunningWorkshopTask(book, fields.task_id)
   const direction = parseDirection(fields.op_type)
   const { warehouse_id, employee_id, remark } = fields
-  const calculatedPrice = defaultPrice(book, workshopTask, direction)
+  const enteredPrice = price.parse(fields.unit_price ?? '', '单价')
   const move = { role: 'product', direction, warehouse_id, employee_id, remark } as const
   moveTaskGoods(book, { kind: task, task: workshopTask }, move, [
     {
       line: workshopTask, // the task is itself the line of its product
       quantity: quantity.parse(fields.quantity ?? '', '数量'),
       maxQuantity: maxProductQuantity(workshopTask, direction),
-      price: price.parse(fields.unit_price ?? '', '单价') || calculatedPrice,
+      ...(enteredPrice ? { price: enteredPrice } : calculateValue(book, workshopTask, direction)),
     },
   ])
 }

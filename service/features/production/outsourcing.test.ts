@@ -105,19 +105,25 @@ test('a supplier gets material and returns inspected products; the bills are the
   expect(ask('FinanceService.GetPayableInfo', { payableId: debt }).PayableInfo.relation_id).toBe(task_id)
 })
 
-test('a product from a supplier costs his price plus the issued material', () => {
-  const { make, task_id, accept, products, pick, book, ...shop } = openTask({ purchased_sync_price: 1 }, true)
-  const { pot, stand, warehouse_id } = shop
-  make('task_material_save', { task_id, product_id: pot, unit: '个', quantity: 20, purchase_price: 6 })
-  pick(task_id, 1, 20)
-  accept(10)
-  // 17 is the product's price, which already includes the material.
-  for (const unit_price of [5, 5, 17]) {
-    const product_data = products().map(({ id }) => ({ id, inbound_quantity: 3, unit_price }))
-    make('outsourcing_inbound', { task_id, op_type: 1, warehouse_id, product_data })
-    expect(book.get(product, stand).purchase_price).toBe(17)
-  }
-})
+test.each([20, 6])(
+  'a product from a supplier costs his price plus the planned material, if %i of 20 are issued',
+  (issued) => {
+    const { make, task_id, accept, products, pick, book, ...shop } = openTask(
+      { purchased_sync_price: 1 },
+      true,
+    )
+    const { pot, stand, warehouse_id } = shop
+    make('task_material_save', { task_id, product_id: pot, unit: '个', quantity: 20, purchase_price: 6 })
+    pick(task_id, 1, issued)
+    accept(10)
+    // 17 is the product's price, which already includes the material.
+    for (const unit_price of [5, 5, 17]) {
+      const product_data = products().map(({ id }) => ({ id, inbound_quantity: 3, unit_price }))
+      make('outsourcing_inbound', { task_id, op_type: 1, warehouse_id, product_data })
+      expect(book.get(product, stand).purchase_price).toBe(17)
+    }
+  },
+)
 
 test.each([['planned now'], ['planned in an older file']])(
   'a price taken over from the product includes the material, also if the price has changed since: %s',

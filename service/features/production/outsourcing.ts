@@ -22,7 +22,12 @@ import { expenditure } from '../../records/money/bills'
 import { payable } from '../../records/money/debts'
 import { taskRelationTypes } from '../../records/money/taskBills'
 import { defaultPrice } from '../../records/production/defaultPrices'
-import { calculateTaskCost, costPerProduct, paidTaskCost } from '../../records/production/taskCosts'
+import {
+  calculateTaskCost,
+  divideTaskCost,
+  expectedMaterialCost,
+  paidTaskCost,
+} from '../../records/production/taskCosts'
 import {
   flowCodesFor,
   maxProductQuantity,
@@ -180,13 +185,13 @@ function moveProducts(
   const direction = parseDirection(op_type)
   const products = getProducts(book, task)
   const valueOf = parseLineValues(book, products, product_data, 'product_data')
-  // The supplier's price is only for the work, so the cost of the issued material is added. A price that was taken over from
-  // the product already includes it.
-  const materialCost = costPerProduct(calculateTaskCost(book, task).material, products)
+  // The supplier's price is only for the work, so the cost of the material is added. A price that was taken over from the
+  // product already includes it.
+  const materialCosts = divideTaskCost(book, expectedMaterialCost(book, task), products)
   const totalUnitCost = (line: OutProduct, enteredPrice: number) => {
     const isPlannedPrice = enteredPrice === line.unit_price
     const includesMaterial = isPlannedPrice ? line.holds_material : enteredPrice === defaultPrice(book, line)
-    return includesMaterial ? enteredPrice : enteredPrice + materialCost
+    return includesMaterial ? enteredPrice : enteredPrice + materialCosts.get(line.id)!
   }
   moveTaskGoods(
     book,

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { product } from '../../records/goods/products'
 import { openWorkshop } from './workshop.testing'
 
 test("a quick task takes materials out of stock and puts products in; moved lines can't be removed from its plan", () => {
@@ -74,7 +75,7 @@ test("a quick task takes materials out of stock and puts products in; moved line
 })
 
 test('a product without an entered price costs its materials, also after the plan has changed', () => {
-  const { make, line, pot, stand } = openWorkshop()
+  const { make, book, line, pot, soil, stand } = openWorkshop()
   const plan = (product_data: object[], task_id = 0, pots = 20) => {
     const head = { task_id, task_name: '赶制花架', date: '2026-03-15', status: 3 }
     const saved = make('rapid_task_save', { ...head, material_data: [line(pot, pots)], product_data })
@@ -87,8 +88,23 @@ test('a product without an entered price costs its materials, also after the pla
   expect(prices({ product_list })).toEqual([[15, 120]])
   expect(prices(plan([{ ...product_list[0], quantity: 10 }], id, 40))).toEqual([[24, 240]])
   expect(prices(plan([{ ...product_list[0], purchase_price: 30, amount: 240 }], id))).toEqual([[30, 240]])
-  expect(prices(plan([free, free]))).toEqual([
-    [0, 0],
-    [0, 0],
-  ])
+  // The form starts with the purchase price of the product, which may be an earlier cost.
+  book.save(product, { purchase_price: 9 }, stand)
+  expect(prices(plan([{ ...free, purchase_price: 9 }]))).toEqual([[15, 120]])
+
+  // Several products share the cost by quantity, by their sale prices, or best by their bills of materials.
+  const shares = () => prices(plan([free, { ...free, product_id: soil }])).map(([price]: number[]) => price)
+  expect(shares()).toEqual([7.5, 7.5])
+  for (const [id, sale_price] of [
+    [stand, 30],
+    [soil, 10],
+  ] as const)
+    book.save(product, { sale_price }, id)
+  expect(shares()).toEqual([11.25, 3.75])
+  for (const [bom_product_id, pots] of [
+    [stand, 2],
+    [soil, 1],
+  ] as const)
+    make('bom_material_save2', { bom_product_id, material_data: [line(pot, pots)] })
+  expect(shares()).toEqual([10, 5])
 })

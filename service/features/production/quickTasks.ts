@@ -3,14 +3,10 @@ import { type Actions, type Context, actionWithRight, addOrEditRight, viewAction
 import { type Book, type Kind, type RequestFields, parseList, refuse, round, formatAmount } from '../../core'
 import { findProductUnit } from '../../records/goods/goodsLines'
 import { product } from '../../records/goods/products'
-import {
-  numbersToTexts,
-  hidePrices,
-  defaultPurchasePrice,
-  unitPrices,
-} from '../../records/goods/productReply'
+import { numbersToTexts, hidePrices, unitPrices } from '../../records/goods/productReply'
 import { creatorName } from '../../records/office/users'
-import { calculateTaskCost, costPerProduct } from '../../records/production/taskCosts'
+import { defaultPrice } from '../../records/production/defaultPrices'
+import { calculateTaskCost, divideTaskCost, expectedMaterialCost } from '../../records/production/taskCosts'
 import {
   type TaskMove,
   flowCodesFor,
@@ -60,47 +56,38 @@ function saveLines(
   }
 }
 
-type PricedLine = Record<'purchase_price' | 'quantity' | 'product_id' | 'unit', number | string>
-
-/** Cost of all planned materials, in yuan. */
-const plannedCost = (materials: PricedLine[]) =>
-  materials.reduce((sum, { purchase_price, quantity }) => sum + Number(purchase_price) * Number(quantity), 0)
+/** Returns what one unit of each product costs, by the ids of their lines. */
+const calculateProductCosts = (book: Book, task: QuickTask) =>
+  divideTaskCost(book, expectedMaterialCost(book, task), book.getOwned(task, quickProduct))
 
 /**
- * Returns the products of a task with their prices. A single product costs as much as its materials, unless the user has
- * entered a price. A price counts as entered if it differs from the one calculated so far (`previousPrice`) and from the
- * cost of the product's own parts.
+ * Sets the price of each product to its cost, unless the user has entered another price. The form has filled in the costs
+ * that were calculated before (`previousCosts`), and for new lines the purchase price of the product.
  */
-function withCalculatedPrice(
-  book: Book,
-  products: PricedLine[],
-  materials: PricedLine[],
-  previousPrice: number,
-): PricedLine[] {
-  const [{ purchase_price: sentPrice, product_id, unit }] = products as [PricedLine]
-  const goods = book.withHiddenRecords.get(product, product_id, { includeDeleted: true })
-  const offered = defaultPurchasePrice(book, goods, `${unit ?? ''}`)
-  const calculatedPrices = [0, previousPrice, offered.isFromParts ? offered.price : 0]
-  const hasEnteredPrice = !calculatedPrices.includes(Number(sentPrice) || 0)
-  if (hasEnteredPrice) return products
-  const price = costPerProduct(plannedCost(materials) || 0, products) // 0 if there are several products
-  if (!price) return products
-  return products.map((line) => ({ ...line, purchase_price: price, amount: price * Number(line.quantity) }))
+function updateProductPrices(book: Book, task: QuickTask, previousCosts: Map<number, number>): void {
+  const costs = calculateProductCosts(book, task)
+  for (const line of book.getOwned(task, quickProduct)) {
+    const { id, purchase_price, quantity } = line
+    const filledInPrice = previousCosts.get(id) || defaultPrice(book, line)
+    const hasEnteredPrice = ![0, filledInPrice].includes(purchase_price)
+    const cost = costs.get(id)!
+    if (!hasEnteredPrice && cost && cost !== purchase_price)
+      book.patch(quickProduct, id, { purchase_price: cost, amount: cost * quantity })
+  }
 }
 
 function saveQuickTask(fields: RequestFields, context: Context) {
-  const materials: PricedLine[] = parseList(fields.material_data ?? '', 'material_data')
-  const products: PricedLine[] = parseList(fields.product_data ?? '', 'product_data')
+  const materials = parseList(fields.material_data ?? '', 'material_data')
+  const products = parseList(fields.product_data ?? '', 'product_data')
   if (!materials.length) refuse('请选择物料信息')
   if (!products.length) refuse('请选择生产成品')
   const { book } = context
   const oldTask = Number(fields.task_id) ? book.get(quickTask, fields.task_id) : undefined
-  const previousPrice = oldTask
-    ? costPerProduct(plannedCost(book.getOwned(oldTask, taskMaterial)), book.getOwned(oldTask, quickProduct))
-    : 0
+  const previousCosts = oldTask ? calculateProductCosts(book, oldTask) : new Map()
   const task = saveTask(quickTask, fields, context) as QuickTask
   saveLines(book, task, taskMaterial, materials)
-  saveLines(book, task, quickProduct, withCalculatedPrice(book, products, materials, previousPrice))
+  saveLines(book, task, quickProduct, products)
+  updateProductPrices(book, task, previousCosts)
   return { id: task.id }
 }
 
@@ -135,7 +122,7 @@ function toQuickTaskReply(task: QuickTask, context: Context) {
       material_quantity: sumBy(materials, (line) => line.quantity),
       stock_out_quantity: sumBy(materials, (line) => line.issued),
       production_costs: formatAmount(calculateTaskCost(book, task).total),
-      material_amount: formatAmount(plannedCost(materials)),
+      material_amount: formatAmount(expectedMaterialCost(book, task)),
       product_list: products.map(withProductPicture(context)),
       material_list: materials.map(({ issued: stock_out_quantity, ...line }) => ({
         ...withProductPicture(context)(line),

@@ -89,6 +89,26 @@ test('the purchase price of a product is the cost of its task, or the price ente
   ])
 })
 
+test('the receipts of a task share its cost, also if they come in parts or exceed the plan', () => {
+  const { make, begin, info, step, line, pot, stand, pick, report, accept, book, ...shop } = openWorkshop({
+    purchased_sync_price: 1,
+  })
+  const { employee_id, warehouse_id } = shop
+  const material_data = [line(pot, 10, { purchase_price: 10 })]
+  const task_id = begin({ material_data, process_data: [step('组装', 1, { wage: 20 })] })
+  for (const quantity of [5, 5, 2]) {
+    report(task_id, 0, quantity)
+    accept(task_id, quantity)
+    make('task_inbound', { task_id, op_type: 1, warehouse_id, employee_id, quantity, unit_price: '' })
+  }
+  pick(task_id, 1, 10)
+  // The last two pieces needed no material.
+  const { InboundList } = make('get_task_inbound_list', { task_id, op_type: 1 })
+  expect(InboundList.map(({ unit_price }: any) => unit_price)).toEqual([20, 30, 30])
+  expect(info(task_id).amout).toBe('340.00')
+  expect(book.get(product, stand).purchase_price).toBe(28.3333)
+})
+
 test('refuses to delete records that later ones depend on; records of a void task can be deleted', () => {
   const { make, begin, info, materials, pick, use, accept, store, stockOf, pot, stand } = openWorkshop()
   const task_id = begin()

@@ -102,6 +102,13 @@ export function withCurrentPrice(book: Book, material: BomMaterial): BomMaterial
   return { ...material, purchase_price, amount: round(purchase_price * material.quantity, 8) }
 }
 
+/** Returns what the materials for one piece of a product cost now, in yuan. 0 without a bill of materials. */
+export const bomCost = (book: Book, productId: number): number =>
+  book
+    .getOwned({ id: productId }, bomMaterial)
+    .map((material) => withCurrentPrice(book, material))
+    .reduce((sum, { purchase_price, quantity }) => sum + purchase_price * quantity, 0)
+
 /**
  * Returns the new names of renamed units, by their old names. A unit counts as renamed if its name is gone, and another one
  * has its size now.

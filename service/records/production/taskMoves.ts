@@ -88,7 +88,10 @@ const moveLineFields = {
   line_id: int,
   ...goodsLineFields,
   price,
-  /** Total cost of one unit, in yuan. It is higher than `price` if a supplier has processed the company's own material. */
+  /**
+   * Total cost of one unit, in yuan, for the price history. It is higher than `price` if a supplier has processed the
+   * company's own material. In the own workshop it is the average of all pieces of the task.
+   */
   cost: price,
 }
 type MoveLine = Values<typeof moveLineFields>
@@ -246,7 +249,7 @@ export interface LineToMove {
   quantity: number
   maxQuantity?: number
   price: number
-  /** Total cost of one unit, if it is higher than the price. */
+  /** Total cost of one unit, if it differs from the price. */
   cost?: number
 }
 
