@@ -136,6 +136,16 @@ test('adding a product adds its materials, calculated for the selected unit', as
   }
   await pick()
   await materials()
+  // A later change of the quantity doesn't change the materials.
+  const enterQuantity = async (quantity: string) => {
+    await button(page, /花架/).click()
+    await page.getByRole('textbox', { name: '所需数量' }).fill(quantity)
+    await button(page, '保存').click()
+  }
+  await enterQuantity('5')
+  await expect(page.getByText('所需物料是按1箱计算的')).toBeVisible()
+  await enterQuantity('1')
+  await expect(page.getByText('所需物料是按')).toBeHidden()
   app.refuse('get_bom_material_list2', '服务暂不可用')
   await pick()
   await expect(app.toast).toHaveText('服务暂不可用')
