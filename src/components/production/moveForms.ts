@@ -84,7 +84,9 @@ const quantityToIssue = ({ quantity, received_quantity: received, returned_quant
   roundTo6Digits(Number(quantity) - Number(received) + Number(returned))
 /** Returns a message if the warehouse doesn't have enough of a material. `max` can also be lower for other reasons. */
 const shortageNotes = (toIssue: unknown, max: unknown, stock: unknown) =>
-  Number(toIssue) > Math.max(Number(max), Number(stock) || 0) ? ['库存不足,请先采购或入库'] : undefined
+  Number(toIssue) > Math.max(Number(max), Number(stock) || 0)
+    ? ['该仓库的库存不足,请换仓库,或先采购入库']
+    : undefined
 
 /**
  * Returns the figures for the card of a material: planned, issued and returned quantity, and the quantity still to be
