@@ -385,6 +385,80 @@ test('edits, corrects and copies a bill', async ({ app, page }) => {
   expect(RecordCount).toBe(2)
 })
 
+/** Enters receivables of 500 yuan. Returns a function that reads what the customers still owe, in yuan. */
+async function enterReceivables(app: App, customers: string[]) {
+  const [category] = (
+    await app.ask('CategoryService', 'GetCategoryList', { category_type: 'receivabletype' })
+  ).CategoryList
+  const findCustomer = async (keyword: string) =>
+    (await app.ask('FinanceService', 'GetCustomerList', { add_type: 'receive_debt', keyword }))
+      .CustomerList[0]
+  for (const name of customers) {
+    const { id: payee_id } = await findCustomer(name)
+    const debt = { payee_id, category_id: category.category_id, amount: 500, date: today }
+    await app.ask('FinanceService', 'SaveReceivable', debt)
+  }
+  return () => Promise.all(customers.map(async (name) => Number((await findCustomer(name)).balance)))
+}
+
+test('a receipt over two accounts settles the whole debt of a customer who was selected first', async ({
+  app,
+  page,
+}) => {
+  const readDebts = await enterReceivables(app, ['云杉咖啡'])
+  await openEntryPage(app, 'addIncomeBill')
+  await button(page, /^来往单位/).click()
+  await page.getByRole('link', { name: '云杉咖啡' }).click()
+  await page.getByRole('radio', { name: '多账户' }).click()
+  const offset = page.getByRole('switch', { name: '抵消应收款' })
+  await expect(offset).not.toBeChecked()
+  await button(page, /^收入合计/).click()
+  for (const [account, amount] of [
+    ['现金', '400'],
+    ['微信', '100'],
+  ] as const) {
+    const card = page.getByRole('group', { name: account })
+    await card.getByLabel('金额', { exact: true }).fill(amount)
+    await card.getByRole('button', { name: /^分类/ }).click()
+    await button(page, /利息收入/).click()
+  }
+  await save(page)
+  await expect(offset).toBeChecked()
+  await save(page)
+  await expectSaved(app, 'SaveIncome')
+  expect(await readDebts()).toEqual([0])
+})
+
+test('a copied receipt settles debts, and a corrected one those of its new customer', async ({
+  app,
+  page,
+}) => {
+  const readDebts = await enterReceivables(app, ['云杉咖啡', '海棠花艺'])
+  await openEntryPage(app, 'addIncomeBill')
+  await page.getByLabel('收入金额').fill('100')
+  await selectCategory(page, '销售收入')
+  const selectCustomer = async (name: string) => {
+    await button(page, /^来往单位/).click()
+    await page.getByRole('link', { name }).click()
+  }
+  await selectCustomer('云杉咖啡')
+  await save(page)
+  await expectSaved(app, 'SaveIncome')
+  const { IncomeList } = await app.ask('FinanceService', 'GetIncomeList', { sort_order: 1 })
+  const { id } = IncomeList[0]
+
+  await openEntryPage(app, 'addIncomeBill', { id, copy: 1 })
+  await save(page)
+  await expectSaved(app, 'SaveIncome', '更新账单成功')
+  expect(await readDebts()).toEqual([300, 500])
+
+  await openEntryPage(app, 'addIncomeBill', { id })
+  await selectCustomer('海棠花艺')
+  await save(page)
+  await expectSaved(app, 'SaveIncome', '更新账单成功')
+  expect(await readDebts()).toEqual([400, 400])
+})
+
 test('saves pictures and files with a bill, and shows them again', async ({ app, page }) => {
   await openEntryPage(app, 'addSpendBill')
   await page.getByLabel('支出金额').fill('36')

@@ -1,9 +1,10 @@
 import type { FormAttachments } from '@/shared/attachments'
 import { pseudoAccountIds } from '@/shared/accounts'
+import { isSameValue } from '@/common/numbers'
 import type { AttributeForm } from '@/components/attributeForm/useAttributeForm'
 import type { HandlingCharge } from '@/components/handlingCharge/useHandlingCharge'
 import { type NumericValue, emptyMoneyForm, type useFormDefaults } from '@/components/moneyForm/moneyForm'
-import type { PaymentPart } from '@/components/payment/paymentParts'
+import { type PaymentPart, sumPaymentParts } from '@/components/payment/paymentParts'
 import type { BillEntrySide } from './billEntrySides'
 
 /** How a bill is entered: paid by one account, split over several accounts, or split over several periods. */
@@ -18,9 +19,10 @@ export const pettyCashAccount = {
 export const noAccount = { paytype_id: 0 as NumericValue, paytype_name: '' }
 /** Fields that depend on the counterparty, as they are without one. */
 export const noBalances = {
-  /** Open debts of the counterparty in yuan, and whether this bill settles them (1). */
+  /** Open debts of the counterparty in yuan. */
   customer_balance: 0 as NumericValue,
-  is_receivablepayable_offset: 0 as NumericValue,
+  /** Whether the user wants the bill to settle these debts: 1 or 0. Undefined until the user decides. */
+  is_receivablepayable_offset: undefined as NumericValue | undefined,
   /** Text with the balance of the counterparty's advance. */
   change_balance_name: '',
 }
@@ -54,6 +56,8 @@ export interface BillEntry {
   /** The record that the bill is made from, and its kind. */
   declare_id: number
   relation_type: number
+  /** The counterparty whose debts the stored bill has settled, or 0. */
+  settledPayeeId: number
   /** Fields that can't be changed because the related record determines them. */
   locked: { payee: boolean; project: boolean }
   /** 1: petty cash pays as much of the bill as the claim's employee has, which is `total_torepaid_amount`. */
@@ -69,5 +73,23 @@ export interface BillEntry {
 }
 
 /** Returns whether the bill also settles the open debts of its counterparty. */
-export const settlesOpenDebts = ({ customer_balance, is_receivablepayable_offset }: BillFormFields) =>
-  Number(customer_balance) > 0 && is_receivablepayable_offset === 1
+export function settlesOpenDebts(entry: BillEntry): boolean {
+  const { customer_balance, is_receivablepayable_offset: choice } = entry.form
+  if (!(Number(customer_balance) > 0)) return false
+  return choice === undefined ? settlesDebtsByDefault(entry) : choice === 1
+}
+
+/**
+ * Returns whether a bill settles open debts as long as the user hasn't decided about it.
+ * - A new bill does if it doesn't exceed these debts.
+ * - A stored bill does if it has settled debts of another counterparty before.
+ * - A bill that is made from another record never does.
+ */
+function settlesDebtsByDefault(entry: BillEntry): boolean {
+  const { form, settledPayeeId } = entry
+  if (entry.declare_id > 0 || entry.relation_type > 0) return false
+  const isStored = entry.id > 0 && !entry.isCopy
+  if (isStored) return settledPayeeId > 0 && !isSameValue(form.payee_id, settledPayeeId)
+  const amount = entry.mode === entryModes.split ? sumPaymentParts(form.payTypeMoneyList) : Number(form.money)
+  return amount > 0 && amount <= Number(form.customer_balance)
+}

@@ -40,8 +40,16 @@ export interface BillEntrySide extends BillSide {
     show_other: AdvanceSideCode
     pick: Record<string, string | number>
   }
-  /** The debts that the bill can settle. `pick` is the query for the picker of counterparties. */
-  debt: { name: '应收款' | '应付款'; module: ModuleKey; pick: Record<string, string | number> }
+  /** The debts that the bill can settle. */
+  debt: {
+    name: '应收款' | '应付款'
+    module: ModuleKey
+    listAction: 'GetReceivableList' | 'GetPayableList'
+    /** Field of a stored bill that is 1 if the bill has settled debts. */
+    settledField: 'receive_debt' | 'pay_debt'
+    /** Query for the picker of counterparties. */
+    pick: Record<string, string | number>
+  }
   /** Bills with this category must be entered as payments of shareholders. */
   equity: { category: '股东投资' | '股东分红'; selectType: EquityType }
   actualLabel: '实收' | '实付'
@@ -76,6 +84,8 @@ export const billEntrySides: Record<'income' | 'spend', BillEntrySide> = {
     debt: {
       name: '应收款',
       module: 'receivable_list',
+      listAction: 'GetReceivableList',
+      settledField: 'receive_debt',
       pick: {
         comeType: partyPickerTypes.showDebt,
         add_type: 'receive_debt',
@@ -116,6 +126,8 @@ export const billEntrySides: Record<'income' | 'spend', BillEntrySide> = {
     debt: {
       name: '应付款',
       module: 'payable_list',
+      listAction: 'GetPayableList',
+      settledField: 'pay_debt',
       pick: {
         comeType: partyPickerTypes.showDebt,
         add_type: 'pay_debt',

@@ -45,7 +45,7 @@ export function billRequestFields(entry: BillEntry) {
     ...(entry.mode === entryModes.single ? singleAccountFields(entry) : splitAccountFields(form)),
     ...joinAttachments(entry.attached),
     ...(sourceId > 0 && { relation_id: sourceId, relation_type }),
-    is_receivablepayable_offset: settlesOpenDebts(form) ? 1 : undefined,
+    is_receivablepayable_offset: settlesOpenDebts(entry) ? 1 : undefined,
     is_duplicate_bill_judgment: 1, // the service looks for similar bills first
     ...customFields.requestFields(),
   }

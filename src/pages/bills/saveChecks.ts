@@ -45,7 +45,7 @@ function checks(entry: BillEntry) {
     negative: [
       [money < 0 && isPaidByAdvance, `负数金额不能选择${advanceAccount.name}`],
       [money < 0 && hasCharge, '负数金额不能开启手续费'],
-      [money < 0 && settlesOpenDebts(form), `负数金额不能抵消${debt.name}`],
+      [money < 0 && settlesOpenDebts(entry), `负数金额不能抵消${debt.name}`],
     ],
     badDebt: [[Number(form.bad_amount) > Math.max(money, 0), '坏账金额不能大于实收金额']],
     parts: [

@@ -2,8 +2,10 @@ import { reactive, watch } from 'vue'
 import { splitAttachments } from '@/shared/attachments'
 import { billRelationTypes } from '@/shared/bills'
 import { instalmentIntervals } from '@/components/moneyForm/instalments'
+import { FinanceServiceUrl } from '@/shared/services'
 import { companyOptions, companyProfile } from '@/common/companyCache'
 import { isSameValue } from '@/common/numbers'
+import { callService } from '@/common/serviceClient'
 import { useAttributeForm } from '@/components/attributeForm/useAttributeForm'
 import { useHandlingCharge } from '@/components/handlingCharge/useHandlingCharge'
 import { defaultFormFields, useFormDefaults } from '@/components/moneyForm/moneyForm'
@@ -40,6 +42,7 @@ export function useBillEntry(side: BillEntrySide) {
     isSplit: false,
     declare_id: isCopy ? 0 : queryNumber('declare_id'),
     relation_type: isCopy ? billRelationTypes.none : queryNumber('relation_type'),
+    settledPayeeId: 0,
     locked: { payee: false, project: false },
     ready_money_switch: 0,
     total_torepaid_amount: 0,
@@ -63,15 +66,11 @@ export function useBillEntry(side: BillEntrySide) {
   })
   const entry: BillEntry = Object.assign(state, { charge, customFields, choices: defaults })
 
-  /**
-   * Whether the form may still suggest settling the open debts. After that the user's choice is kept, until a counterparty
-   * without debts is selected.
-   */
-  let suggestsOffset = true
+  // The user's choice to settle open debts is kept until the amount is negative or a counterparty without debts is selected.
   watch(
-    () => Number(form.customer_balance) > 0,
-    (hasDebts) => {
-      if (!hasDebts) suggestsOffset = true
+    () => Number(form.money) < 0 || !(Number(form.customer_balance) > 0),
+    (hasNothingToSettle) => {
+      if (hasNothingToSettle) form.is_receivablepayable_offset = undefined
     },
   )
   watch(
@@ -80,28 +79,30 @@ export function useBillEntry(side: BillEntrySide) {
       if (!payeeId) Object.assign(form, noBalances)
     },
   )
-  watch(
-    () => Number(form.money) < 0,
-    (isNegative) => {
-      if (isNegative) form.is_receivablepayable_offset = 0
-    },
-  )
+  watch(isPaidByAdvance, (isPaid) => {
+    if (!isPaid) void loadOpenDebts()
+  })
 
   // The user may have picked another account or counterparty.
   onShow(() => {
-    if (isPaidByAdvance() || !canSettleDebts)
-      Object.assign(form, { customer_balance: 0, is_receivablepayable_offset: 0 })
+    if (isPaidByAdvance() || !canSettleDebts) form.customer_balance = 0
     if (!isPaidByAdvance()) form.change_balance_name = ''
-
-    // Suggests once to settle the open debts of the counterparty, if they exceed the amount of the bill.
-    const money = Number(form.money)
-    const openDebts = Number(form.customer_balance)
-    if (!suggestsOffset || !(money > 0) || money >= openDebts) return
-    suggestsOffset = false
-    const isNewBill = !entry.id || isCopy
-    const isMadeFromRecord = entry.declare_id || entry.relation_type
-    if (isNewBill && !isMadeFromRecord) form.is_receivablepayable_offset = 1
   })
+
+  /** Loads the open debts of the counterparty, for a form that hasn't received them from the picker. */
+  async function loadOpenDebts() {
+    const { payee_id } = form
+    if (!(Number(payee_id) > 0) || !canSettleDebts || isPaidByAdvance()) return
+    // Users who may not see debts are refused. Their bills settle none.
+    const reply = await callService(
+      FinanceServiceUrl,
+      side.debt.listAction,
+      { payee_id, pageSize: 1 },
+      { refused: 'silent' },
+    )
+    const isStillNeeded = isSameValue(form.payee_id, payee_id) && !isPaidByAdvance()
+    if (reply && isStillNeeded) form.customer_balance = reply.balance_amount
+  }
 
   /** Fills a new bill with today's date, the default project and the values in the page's query. */
   function start() {
@@ -123,16 +124,20 @@ export function useBillEntry(side: BillEntrySide) {
   }
 
   /** Shows the loaded bill that is changed or copied. */
-  function fill(bill: Record<string, any>) {
+  async function fill(bill: Record<string, any>) {
     Object.assign(form, toBillForm(bill, side, isCopy))
     defaults.fillCategoryDetails()
     entry.isSplit = bill.is_merge_parent === 1 && !isCopy
-    if (!isCopy) entry.relation_type = Number(bill.relation_type) || billRelationTypes.none
+    if (!isCopy) {
+      entry.relation_type = Number(bill.relation_type) || billRelationTypes.none
+      entry.settledPayeeId = bill[side.debt.settledField] === 1 ? bill.payee_id : 0
+    }
     entry.attached = splitAttachments(bill.attach_list)
     const paidByPettyCash = isCopy ? 0 : Number(bill.petty_cash_list?.[0]?.money) || 0
     entry.total_torepaid_amount = paidByPettyCash
     entry.ready_money_switch = paidByPettyCash > 0 ? 1 : 0
     void entry.charge.showRecordCharge(bill)
+    if (isCopy) await loadOpenDebts()
   }
 
   /** Empties the form for another bill. The mode, its periods and the invoice switch are kept. */
@@ -149,7 +154,6 @@ export function useBillEntry(side: BillEntrySide) {
       total_torepaid_amount: 0,
       attached: splitAttachments(),
     })
-    suggestsOffset = true
     entry.charge.forgetRule()
     if (!isIncome) Object.assign(entry.charge, { handling_charge_switch: 0, charge_money: 0 })
     entry.customFields.reset()
