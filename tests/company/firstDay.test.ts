@@ -64,7 +64,7 @@ test('a new company sells goods on its first day, and all figures are correct', 
 
   // Closing the sale has also shipped the goods, without a separate step.
   await app.open('index')
-  for (const figure of ['收入 100.00', '支出 0.00', '利润 100.00', '应收款 140.00'])
+  for (const figure of ['收入 100.00', '支出 0.00', '结余 100.00', '应收款 140.00'])
     await expect(app.top.getByRole('button', { name: figure }).first()).toBeVisible()
   await button(page, '支付账户').click()
   await expect(app.top.getByText('2,100.00')).toHaveCount(2)

@@ -166,12 +166,12 @@ test('a form stays open on a new day, even if the user has signed out in another
   await expect(page.getByLabel('支出金额')).toHaveValue('12')
 })
 
-test('the profit of the month opens a report with the same amount', async ({ app, page }) => {
+test('the balance of the month opens a report with the same amount', async ({ app, page }) => {
   await app.open('index')
-  const profit = page.getByRole('region', { name: '本月收支' }).getByRole('button', { name: '利润' })
-  await expect(profit).toContainText(/\d\.\d\d/)
-  const amount = (await profit.locator('b').textContent())!.replaceAll(',', '')
-  await profit.click()
+  const balance = page.getByRole('region', { name: '本月收支' }).getByRole('button', { name: '结余' })
+  await expect(balance).toContainText(/\d\.\d\d/)
+  const amount = (await balance.locator('b').textContent())!.replaceAll(',', '')
+  await balance.click()
   await expect(page.getByRole('heading', { name: '月报表' })).toBeVisible()
   await expect(page.getByText('账单结余(元)').locator('..')).toContainText(amount)
 })

@@ -15,14 +15,9 @@ export interface FigureGroup {
   figures: Figure[]
 }
 
-/**
- * Returns the page that explains the profit of the month: the monthly report, or the cash flow if the user can't open the
- * report.
- */
-function profitPage(): [page?: PageName, query?: { searchType: number }] {
-  if (hasRight('statistics_advanced')) return ['periodStatisticalDeatil', { searchType: reportPeriods.month }]
-  return hasRight(['total_flow', 'payment_account']) ? ['indexBillWaterSummary'] : []
-}
+/** Returns the monthly report, which also shows income minus expenses, if the user can open it. */
+const monthlyReport = (): [page?: PageName, query?: { searchType: number }] =>
+  hasRight('statistics_advanced') ? ['periodStatisticalDeatil', { searchType: reportPeriods.month }] : []
 
 /**
  * Returns the figures to show on the home page, in groups. A group can be empty.
@@ -62,7 +57,7 @@ export function homeFigureGroups(summary: HomeSummary): FigureGroup[] {
       figures: [
         ['收入', 'month_income', 'incomeBill'],
         ['支出', 'month_expenditur', 'spendBill'],
-        ['利润', 'month_profit', ...profitPage()],
+        ['结余', 'month_profit', ...monthlyReport()],
       ],
     },
     {
