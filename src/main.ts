@@ -1,6 +1,7 @@
 import { createPinia } from 'pinia'
 import { createApp, watch } from 'vue'
 import App from './App.vue'
+import { canOpenPage } from './common/formRights'
 import { possiblyLostSaves } from './common/pendingSaves'
 import { getGlobalUserInfo } from './common/session'
 import { keepSessionFresh } from './common/sessionRefresh'
@@ -35,6 +36,7 @@ startPages({
   tabs: ['index', 'moreFunctionManage', 'me'],
   entryPage: 'login',
   canSkipEntry: (name) => !hasSession && publicPages.includes(name),
+  canOpenPage,
 })
 enableKeyboardControl()
 manageFocus()

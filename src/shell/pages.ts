@@ -52,6 +52,7 @@ export const pageKey: InjectionKey<Page> = Symbol('page')
 export const pageStack = shallowReactive<Page[]>([])
 const tabPages = shallowReactive(new Map<PageName, Page>())
 export let loadPage: PageLoader
+let canOpenPage: StartOptions['canOpenPage']
 let tabs: PageName[] = []
 let entryPage: PageName
 let lastId = 0
@@ -113,11 +114,12 @@ const toQuery = (query: QueryInput): Query =>
 
 /**
  * Opens a page on top of the current page: `openPage('billDetail', { id })`. If `name` is a tab page, closes all other pages
- * and switches to the tab. A tab page doesn't get the `query`.
+ * and switches to the tab. A tab page doesn't get the `query`. An entry form only opens if the user has the right to it.
  */
 export function openPage(name: PageName, query: QueryInput = {}) {
   if (isTab(name)) return switchTab(name)
-  changeStack(() => pageStack.push(createPage({ name, query: toQuery(query) })))
+  const route = { name, query: toQuery(query) }
+  if (canOpenPage(name, route.query)) changeStack(() => pageStack.push(createPage(route)))
 }
 
 /** Opens a page in place of the current page. If `name` is a tab page, closes all other pages and switches to the tab. */
@@ -340,7 +342,7 @@ function handlePopState(event: PopStateEvent) {
   if (historyDepth <= pageStack.length) return
   const nextRoute = targetRoutes.at(-1)!
   if (hasEnteredApp()) openPage(nextRoute.name, nextRoute.query)
-  else void syncHistory()
+  void syncHistory() // goes back if the page hasn't opened
 }
 
 /** Goes back to the site from which the user came. If there is none, the browser stays here and the app goes on. */
@@ -357,6 +359,8 @@ interface StartOptions {
   entryPage: PageName
   /** Whether a page opens by its address at once, without the entry page. */
   canSkipEntry: (name: PageName) => boolean
+  /** Whether `openPage` may open a page. If not, this function also shows the user a message. */
+  canOpenPage: (name: PageName, query: Query) => boolean
 }
 
 /**
@@ -365,6 +369,7 @@ interface StartOptions {
  */
 export function startPages(options: StartOptions) {
   loadPage = options.load
+  canOpenPage = options.canOpenPage
   tabs = options.tabs
   entryPage = options.entryPage
   const requestedName = location.pathname.match(/^\/pages\/(\w+)\/\1$/)?.[1] as PageName | undefined

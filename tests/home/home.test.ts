@@ -226,6 +226,20 @@ test('the quick-add panel opens only forms that the user has the right to use', 
   await expect(app.top).toHaveAttribute('data-page', 'addIncomeBill')
 })
 
+test('a user who may only view records can open them, but no form that he couldn’t save', async ({
+  app,
+  page,
+}) => {
+  await app.restrictClerk({ payment_account: { show: 1, view: 1 } })
+  await app.open('handlingChargeManage', {}, { as: 'clerk' })
+  await page.getByRole('button', { name: '新增手续费' }).click()
+  await expect(app.toast).toHaveText('暂无该权限')
+  await expect(app.top).toHaveAttribute('data-page', 'handlingChargeManage')
+  await page.getByText('收款码').click()
+  await expect(app.top).toHaveAttribute('data-page', 'editorHandlingCharge')
+  await expect(page.getByRole('button', { name: '保存' })).toBeHidden()
+})
+
 test('the menu shows templates, hides locked areas, and opens the requested area', async ({ app, page }) => {
   const templates = Array.from({ length: 14 }, (_, index) => ({
     id: index + 1,
