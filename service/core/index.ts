@@ -98,6 +98,7 @@ export {
   maskedAmount,
   message,
   notify,
+  notifyCreator,
   remarkOf,
   type NewMessage,
 } from './messages'

@@ -3,6 +3,7 @@ import { messageTypes } from '../../src/shared/messages'
 import { userTypes } from '../../src/shared/users'
 import { approvalStatusText, canDecide, canDecideRevocation, companyUsers, type Approval } from './approvals'
 import type { Book } from './book'
+import { isAdministrator } from './company'
 import { sql } from './database'
 import { int, formatAmount, longText, text } from './fields'
 import { columnValue, defineKind, titleOf, type BaseRecord, type Kind } from './kind'
@@ -49,6 +50,20 @@ export function notify(book: Book, reader_id: number, newMessage: NewMessage): v
   book.save(message, { reader_id, title, content, type, relation_id, about_id })
 }
 const escapeHtml = (text: string) => text.replace(/[&<>]/g, (sign) => `&#${sign.charCodeAt(0)};`)
+
+/**
+ * Sends a message to the creator of a record. If he can't open the book any more, because his account was paused or deleted
+ * or has lost its rights, the message goes to the administrator: somebody has to act on it.
+ */
+export function notifyCreator(
+  book: Book,
+  { user_id }: Pick<BaseRecord, 'user_id'>,
+  newMessage: NewMessage,
+): void {
+  const users = companyUsers(book)!
+  const reader = users.find(({ id, opens }) => id === user_id && opens) ?? users.find(isAdministrator)!
+  notify(book, reader.id, newMessage)
+}
 
 /** Marks messages about a record as read, by default those of all users. `type` is one of `messageTypes`. */
 export function markMessagesRead(book: Book, about_id: number, type: number, reader_id?: number): void {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { rightsFor } from '../../core'
+import { rightsFor, user } from '../../core'
 import { category } from '../../records/masterData/categories'
 import { income } from '../../records/money/bills'
 import { runDailyJobs } from '../../due'
@@ -16,8 +16,8 @@ const open = (today?: string) => {
     item_content: '转对公账号',
   }
   const list = (more = {}) => company.ask('MemorandumService.GetMemorandumList', more)
-  const save = (more: object): number =>
-    company.ask('MemorandumService.SaveMemorandum', { ...fields, ...more }).id
+  const save = (more: object, ask = company.ask): number =>
+    ask('MemorandumService.SaveMemorandum', { ...fields, ...more }).id
   /** Runs the scheduled jobs of a day. */
   const startDay = (day: string) =>
     runDailyJobs({ db: company.db, today: day, now: `${day} 00:00:01`, log: () => {} })
@@ -81,6 +81,18 @@ test('a reminder for today sends one message when it is saved, and none after it
   ask('MemorandumService.DeleteMemorandum', { memorandumId })
   startDay('2026-03-25')
   expect(messageDates()).toEqual([])
+})
+
+test.each([
+  ['was paused', { is_lock: 1 }],
+  ['has lost the book', { rights: {} }],
+])('the administrator gets the message if its creator %s', (_, change) => {
+  const { addUser, company, save, startDay, messageDates } = open()
+  const clerk = addUser(rightsFor(['memorandum_list']))
+  save({ reminder_time: '2026-03-16' }, clerk.ask)
+  company.patch(user, clerk.id, change)
+  startDay('2026-03-16')
+  expect(messageDates()).toEqual(['2026-03-16'])
 })
 
 test('the message goes to the creator, whoever saved the reminder last', () => {

@@ -1,8 +1,7 @@
 import { messageTypes } from '../../../src/shared/messages'
 import { reminderStatuses } from '../../../src/shared/office'
 import { type Actions, type Context, actionWithRight, addOrEditRight, viewAction } from '../../actions'
-import { notify, refuse, markMessagesRead } from '../../core'
-import { createContextForUser } from '../../context'
+import { notifyCreator, refuse, markMessagesRead } from '../../core'
 import type { ScheduledJob } from '../../due'
 import { toDateText } from '../../records/masterData/recurringDays'
 import {
@@ -25,12 +24,9 @@ function scheduleMessage({ book }: Context, record: Reminder, from: string): voi
   book.replaceSingleOwned(record, reminderDay, date ? { date } : undefined)
 }
 
-function sendMessage(
-  context: Context,
-  { id, user_id, item_name, category_name, item_content }: Reminder,
-): void {
-  const creator = createContextForUser(user_id, context.book.withHiddenRecords, context).user
-  notify(context.book, creator.id, {
+function sendMessage({ book }: Context, record: Reminder): void {
+  const { id, item_name, category_name, item_content } = record
+  notifyCreator(book, record, {
     title: `周期提醒：${item_name}`,
     text: [`分类：${category_name}`, ...item_content.split('\n')],
     type: messageTypes.reminder,

@@ -1,7 +1,7 @@
 import { timingTypes } from '../../../src/shared/timingRule'
 import { messageTypes } from '../../../src/shared/messages'
 import type { Context } from '../../actions'
-import { type Book, type Values, notify, pickFields, markMessagesRead, formatAmount } from '../../core'
+import { type Book, type Values, notifyCreator, pickFields, markMessagesRead, formatAmount } from '../../core'
 import type { ScheduledJob } from '../../due'
 import { saveBill } from '../../records/money/billEntry'
 import { billSides } from '../../records/money/bills'
@@ -72,10 +72,11 @@ export const scheduledJob: ScheduledJob<(typeof timingDetail)['shape']> = {
   findDue: (book, today) =>
     book.all(timingDetail, { where: { status: notBookedFilter, date: { to: today } }, order: 'date' }),
   run: bookOccurrence,
-  onRefused({ id, date, amount, category_name, trouble }, { book, user }, reason) {
+  onRefused(occurrence, { book }, reason) {
+    const { id, date, amount, category_name, trouble } = occurrence
     if (trouble === reason) return // the creator already has this message
     book.patch(timingDetail, id, { status: occurrenceStatuses.refused, trouble: reason })
-    notify(book, user.id, {
+    notifyCreator(book, occurrence, {
       title: `定时账单未能记账：${`${category_name} ${formatAmount(amount)}元`.trim()}`,
       text: [`日期：${date}`, `原因：${reason}`, '请在定时记账中修改该期账单,之后会自动重新记账。'],
       about_id: id,

@@ -1,5 +1,5 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
-import { rightsFor, periodLock } from '../../core'
+import { rightsFor, periodLock, user } from '../../core'
 import { message } from '../../core/messages'
 import { runDailyJobs } from '../../due'
 import { type TestCompany, type Reply, openCompany } from '../../testing'
@@ -150,6 +150,16 @@ test('an occurrence that can’t be booked shows the reason, doesn’t block oth
   runJobs('2026-06-01')
   expect(occurrences(other)[2]!.status_cn).toBe('已记账')
   expect(log).toEqual([])
+})
+
+test('the administrator learns that a bill of a paused user couldn’t be booked', () => {
+  const maker = company.addUser(rightsFor(['timing_list'], ['show', 'add']))
+  maker.ask('FinanceService.SaveTiming', { ...rentFields(), submit_type: 2, timing_data: [] })
+  company.company.patch(user, maker.id, { is_lock: 1 })
+  company.book.remove(account, paytype_id)
+  runJobs('2026-03-31')
+  const [message] = company.ask('UserService.GetMessageList', { is_read: 0 }).MessageList
+  expect(message.title).toContain('未能记账')
 })
 
 test('users who can’t change a schedule get no edit and delete actions', () => {
