@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest'
-import { rightsFor, user } from '../../core'
+import { type Db, rightsFor, user } from '../../core'
 import { category } from '../../records/masterData/categories'
 import { income } from '../../records/money/bills'
 import { runDailyJobs } from '../../due'
 import { openCompany } from '../../testing'
 
-const open = (today?: string) => {
-  const company = openCompany(today)
+const open = (today?: string, db?: Db) => {
+  const company = openCompany(today, db)
   const { id } = company.book.first(category, { category_type: 'tasktype' })!
   const fields = {
     item_name: '交房租',
@@ -67,7 +67,7 @@ test('a reminder for today sends one message when it is saved, and none after it
     memorandumId,
     seen: `${memorandumId}:${revision}`,
     reminder_time: today,
-    is_repeat: 1,
+    is_repeat: 0,
     reminder_mode: 1,
     status: 2,
   })
@@ -81,6 +81,20 @@ test('a reminder for today sends one message when it is saved, and none after it
   ask('MemorandumService.DeleteMemorandum', { memorandumId })
   startDay('2026-03-25')
   expect(messageDates()).toEqual([])
+})
+
+test('a repeating reminder that was done is pending again on its next date', () => {
+  const { db, save } = open('2026-03-31')
+  const monthly = { reminder_time: '2026-03-31', is_repeat: 1 }
+  save({ ...monthly, memorandumId: save(monthly), status: 2 })
+  const stateOn = (day: string) => {
+    const { list, startDay, messageDates } = open(day, db)
+    startDay(day)
+    const { RecordCount, UnProcessCount_Week, UnProcessCount_Month } = list({ status: 1 })
+    return [RecordCount, UnProcessCount_Week, UnProcessCount_Month, ...messageDates()]
+  }
+  expect(stateOn('2026-04-29')).toEqual([0, 0, 0])
+  expect(stateOn('2026-04-30')).toEqual([1, 1, 1, '2026-04-30'])
 })
 
 test.each([

@@ -6,7 +6,7 @@ import type { ScheduledJob } from '../../due'
 import { toDateText } from '../../records/masterData/recurringDays'
 import {
   type Reminder,
-  recurringReminderIds,
+  reminderIdsInPeriod,
   nextReminderDate,
   hasValidInterval,
   countPendingReminders,
@@ -14,13 +14,15 @@ import {
   reminderDay,
 } from '../../records/office/reminders'
 
-// Reminders are notes with a date. Their creator gets a message on each of their dates until they are done.
+// Reminders are notes with a date. Their creator gets a message on each of their dates. Repeating ones that were done are
+// then pending again.
 
 const dayAfter = (day: string) => toDateText(Date.parse(day) + 86_400_000)
 
-/** Stores the date of the next message on or after `from`. A reminder that is done has none. */
+/** Stores the date of the next message on or after `from`. A reminder that is done and doesn't repeat has none. */
 function scheduleMessage({ book }: Context, record: Reminder, from: string): void {
-  const date = record.status === reminderStatuses.pending && nextReminderDate(record, from)
+  const isOver = record.status !== reminderStatuses.pending && record.is_repeat !== 1
+  const date = isOver ? undefined : nextReminderDate(record, from)
   book.replaceSingleOwned(record, reminderDay, date ? { date } : undefined)
 }
 
@@ -40,9 +42,14 @@ const scheduleKey = ({ status, reminder_time, reminder_mode, is_repeat }: Remind
 
 export const scheduledJob: ScheduledJob<(typeof reminderDay)['shape']> = {
   findDue: (book, today) => book.all(reminderDay, { where: { date: { to: today } }, order: 'date' }),
-  // If the service hasn't run for days, there is only one message.
+  // If the service hasn't run for days, there is only one message. A pending reminder isn't changed, so that open forms of it
+  // can still be saved.
   run({ owner_id }, context) {
-    const record = context.book.withHiddenRecords.get(reminder, owner_id)
+    const { withHiddenRecords } = context.book
+    const { pending } = reminderStatuses
+    const due = withHiddenRecords.get(reminder, owner_id)
+    const record =
+      due.status === pending ? due : withHiddenRecords.patch(reminder, due.id, { status: pending })
     sendMessage(context, record)
     scheduleMessage(context, record, dayAfter(context.today))
   },
@@ -52,16 +59,7 @@ export const scheduledJob: ScheduledJob<(typeof reminderDay)['shape']> = {
 export const MemorandumService = {
   GetMemorandumList: actionWithRight('memorandum_list.show', (fields, { book, today }) => {
     const { status, category_id, keyword, start_time: from, end_time: to, ...page } = fields
-    const reminder_time = { from, to }
-    // A repeating reminder matches if any of its dates is in the range.
-    const dateFilter = from
-      ? {
-          id: [
-            ...book.ids(reminder, { where: { reminder_time } }),
-            ...recurringReminderIds(book, { from, to }),
-          ],
-        }
-      : { reminder_time }
+    const dateFilter = from ? { id: reminderIdsInPeriod(book, { from, to }) } : { reminder_time: { to } }
     const { rows, count } = book.list(reminder, {
       where: { status, category_id, ...dateFilter },
       keyword,
@@ -87,13 +85,13 @@ export const MemorandumService = {
     const saved = book.save(reminder, changes, memorandumId)
     const { id } = saved
     if (!hasValidInterval(saved)) refuse('请选择提醒频率')
-    if (saved.status !== reminderStatuses.pending)
-      markMessagesRead(book.withHiddenRecords, id, messageTypes.reminder)
+    const isPending = saved.status === reminderStatuses.pending
+    if (!isPending) markMessagesRead(book.withHiddenRecords, id, messageTypes.reminder)
     const hasSameSchedule = previous && scheduleKey(previous) === scheduleKey(saved)
     if (hasSameSchedule) return { id }
     // Today's scheduled job has already run, so a message for today is sent at once.
-    const isToday = saved.status === reminderStatuses.pending && nextReminderDate(saved, today) === today
-    if (isToday) sendMessage(context, saved)
+    const isToday = nextReminderDate(saved, today) === today
+    if (isToday && isPending) sendMessage(context, saved)
     scheduleMessage(context, saved, isToday ? dayAfter(today) : today)
     return { id }
   }),

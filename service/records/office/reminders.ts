@@ -4,7 +4,7 @@ import type { Context } from '../../actions'
 import { type Book, type StoredRecord, attachments, int, date, idOf, defineKind, text } from '../../core'
 import { addMonths, splitDate, toDateText } from '../masterData/recurringDays'
 
-/** A note with a date. If it repeats, it comes again until it is done. */
+/** A note with a date. If it repeats, it is pending again on each of its dates, also if it was done before. */
 export const reminder = defineKind(
   'reminder',
   {
@@ -93,17 +93,23 @@ export function nextReminderDate(
 const msPerDay = 86_400_000
 
 /**
- * Returns the ids of pending repeating reminders that are due again in a period. Reminders that are due for the first time
- * in the period are left out.
+ * Returns the ids of the reminders that have one of their dates in a period.
  * - `from` and `to`: first and last day of the period (YYYY-MM-DD). Without `to`, the period has no end.
  */
-export function recurringReminderIds(book: Book, { from, to = '' }: { from: string; to?: string }): number[] {
+export function reminderIdsInPeriod(book: Book, { from, to = '' }: { from: string; to?: string }): number[] {
   const dayBefore = toDateText(Date.parse(from) - msPerDay)
-  const where = { status: reminderStatuses.pending, is_repeat: 1, reminder_time: { to: dayBefore } }
-  return book
-    .selectFields(reminder, { where }, 'id', 'reminder_time', 'reminder_mode', 'is_repeat')
+  const repeatingIds = book
+    .selectFields(
+      reminder,
+      { where: { is_repeat: 1, reminder_time: { to: dayBefore } } },
+      'id',
+      'reminder_time',
+      'reminder_mode',
+      'is_repeat',
+    )
     .filter((startedBefore) => !to || nextReminderDate(startedBefore, from)! <= to)
     .map(({ id }) => id)
+  return [...book.ids(reminder, { where: { reminder_time: { from, to } } }), ...repeatingIds]
 }
 
 /**
@@ -115,8 +121,9 @@ export function countPendingReminders(book: Book, today: string) {
   const dayFromToday = (days: number) => toDateText(time + days * msPerDay)
   const weekday = new Date(time).getUTCDay() || 7 // Monday is 1, Sunday 7
   const countDue = (period: { from: string; to: string }) =>
-    book.totals(reminder, { where: { status: reminderStatuses.pending, reminder_time: period } }).count +
-    recurringReminderIds(book, period).length
+    book.totals(reminder, {
+      where: { status: reminderStatuses.pending, id: reminderIdsInPeriod(book, period) },
+    }).count
   return {
     week: countDue({ from: dayFromToday(1 - weekday), to: dayFromToday(7 - weekday) }),
     month: countDue(monthRange(today)),
