@@ -426,12 +426,16 @@ test('copies products with units and categories, but without opening stock', () 
     spec: '大',
     opening: [{ warehouse_id, count: 5 }],
   }
-  book.save(product, goods)
-  book.save(product, { ...goods, spec: '小' })
+  book.save(product, { ...goods, bar_code: '6901' })
+  book.save(product, { ...goods, spec: '小', bar_code: '6902' })
+  // A barcode belongs to one product only. That of the other book keeps it.
+  const { id: shopCategory } = shop.first(category, { category_type: 'producttype' })!
+  shop.save(product, { product_name: '马克杯', category_id: shopCategory, unit: '只', bar_code: '6902' })
   copy(shop, '2')
-  expect(shop.all(product).map(({ spec, stock_count }) => [spec, stock_count])).toEqual([
-    ['小', 0],
-    ['大', 0],
+  expect(shop.all(product).map((each) => [each.spec, each.stock_count, each.bar_code])).toEqual([
+    ['小', 0, ''],
+    ['大', 0, '6901'],
+    ['', 0, '6902'],
   ])
   expect(shop.totals(unit, {}).count).toBe(book.totals(unit, {}).count)
 })

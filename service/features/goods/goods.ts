@@ -2,10 +2,10 @@ import { comeTypes, productTypes, comeTypeCodes, goodsPurposes } from '../../../
 import { isSettingOn } from '../../../src/shared/settings'
 import { productStatuses } from '../../../src/shared/stock'
 import { type Actions, type Context, signedInAction } from '../../actions'
-import { type Book, type RequestFields, balance, compactText, round } from '../../core'
+import { type Book, type RequestFields, balance, round } from '../../core'
 import { counterparty } from '../../records/masterData/counterparties'
 import { categorySubtreeIds } from '../../records/goods/productCategories'
-import { product } from '../../records/goods/products'
+import { findProductsByBarcode, product } from '../../records/goods/products'
 import {
   productTypesByFilter,
   stockStateFilter,
@@ -102,11 +102,7 @@ function withLastSalePrices({ payee_id }: RequestFields, { book, settings }: Con
 
 /** Finds products by a scanned barcode. If none has exactly this code, spaces, dashes and capitals are ignored. */
 function findByBarcode(book: Book, code = ''): number[] {
-  if (!compactText(code)) return []
-  // The keyword search uses the index, so not every product has to be read.
-  const similar = book
-    .selectFields(product, { keyword: code }, 'id', 'bar_code')
-    .filter(({ bar_code }) => compactText(bar_code) === compactText(code))
+  const similar = findProductsByBarcode(book, code)
   const exact = similar.filter(({ bar_code }) => bar_code === code)
   return (exact.length ? exact : similar).map(({ id }) => id)
 }

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
 import { balance, rightsFor } from '../../core'
 import { type TestCompany, type Reply, openCompany } from '../../testing'
-import { warehouse } from '../../records/goods/products'
+import { product, warehouse } from '../../records/goods/products'
 
 let opened: TestCompany
 let ask: TestCompany['ask']
@@ -125,6 +125,20 @@ test('lists filter products by type, category and stock, and pickers leave out w
   stock('UpdateProductStatus', { productId: tea, status: 2 })
   expect([offered(), offered({ op_type_name: '盘点产品选择' })]).toEqual([1, 2])
   expect(listNames()).toContain('绿茶')
+})
+
+test('a product can’t get the barcode of another one, unless both had it before', () => {
+  const pot = addProduct('花盆', { spec: '大号', bar_code: '6901' })
+  const stand = addProduct('花架')
+  const save = (fields: object) => stock('SaveProduct', { productId: stand, ...fields })
+  expect(() => save({ bar_code: '69 01' })).toThrow('[花盆 大号]已使用该条码')
+  opened.book.patch(product, stand, { bar_code: '6901' })
+  save({ bar_code: '6901', sale_price: 12 })
+
+  stock('DeleteProduct', { productId: pot })
+  save({ bar_code: '6902' })
+  save({ bar_code: '6901' })
+  expect(() => stock('RecoveryProduct', { productId: pot })).toThrow('[花架]已使用该条码')
 })
 
 test('a product in the recycle bin keeps its stock, and can’t be deleted while it is in use', () => {

@@ -13,7 +13,7 @@ import {
   stockAndSerialLookup,
 } from '../../records/goods/serialNumbers'
 import { categoryPathLookup, categorySubtreeIds } from '../../records/goods/productCategories'
-import { type Product, product, warehouse } from '../../records/goods/products'
+import { type Product, findProductsByBarcode, product, warehouse } from '../../records/goods/products'
 import {
   numbersToTexts,
   toAssemblyPartRows,
@@ -60,6 +60,12 @@ function changesOpeningStock(
   refuse(`[${old.product_name}]在${warehouse_name}现有库存${currentStock},要改成别的数量请做库存盘点`)
 }
 
+/** Refuses a saved or restored product if another one has the same barcode: a scan finds only one of them. */
+function requireUniqueBarcode(book: Book, { id, bar_code }: Product): void {
+  const other = findProductsByBarcode(book.withHiddenRecords, bar_code).find((each) => each.id !== id)
+  if (other) refuse(`条码不能重复,[${`${other.product_name} ${other.spec}`.trim()}]已使用该条码`)
+}
+
 function saveProduct(fields: RequestFields, { book }: Context, extraFields: object) {
   const old = Number(fields.productId) > 0 ? book.get(product, fields.productId) : undefined
   // The form also sends a purchase price that was only calculated from the parts. It isn't stored, else it would no longer
@@ -78,6 +84,8 @@ function saveProduct(fields: RequestFields, { book }: Context, extraFields: obje
   }
   const saved = book.save(product, newFields, fields.productId)
   requireUniqueCustomFields(book, product, saved)
+  // Older products may share a barcode. They can still be saved.
+  if (saved.bar_code !== old?.bar_code) requireUniqueBarcode(book, saved)
   saveOpeningSerials(book, saved, fields, old)
   checkAndRenameUnits(book, saved, old)
   return saved
@@ -189,8 +197,9 @@ export const StockService = {
     logOperation(book, '删除产品', product_name)
   }),
   RecoveryProduct: actionWithRight('stock_product_list.delete', ({ productId }, { book }) => {
-    const { product_name } = book.patchAsUser(product, productId, { is_recycle_bin: 0 })
-    logOperation(book, '恢复产品', product_name)
+    const restored = book.patchAsUser(product, productId, { is_recycle_bin: 0 })
+    requireUniqueBarcode(book, restored)
+    logOperation(book, '恢复产品', restored.product_name)
   }),
   DeleteProductEntirely: actionWithRight('stock_product_list.delete', ({ productId }, { book }) => {
     const { id, is_recycle_bin } = book.get(product, productId)

@@ -6,6 +6,7 @@ import {
   type Values,
   customFieldValues,
   attachments,
+  compactText,
   int,
   fromLedger,
   idOf,
@@ -182,7 +183,12 @@ export const product = defineKind(
     nameField: 'product_name',
     // Two products may have the same name, but different units, such as boxes and bottles.
     matchFields: ['product_type', 'spec', 'unit'],
-    copyOverrides: (product) => ({ opening: [], typed_prices: manualPricesOfCopy(product) }),
+    copyOverrides: (product, { target }) => ({
+      opening: [],
+      typed_prices: manualPricesOfCopy(product),
+      // A scan finds only one of two products with the same barcode, so the product of the target book keeps it.
+      bar_code: findProductsByBarcode(target, product.bar_code).length ? '' : product.bar_code,
+    }),
     searchFields: ['product_name', 'bar_code', 'product_code', 'spec'],
     type: 'product_type',
     payee_id: false,
@@ -212,3 +218,23 @@ export const product = defineKind(
   },
 )
 export type Product = StoredRecord<(typeof product)['shape']>
+
+/** Returns the products with this barcode, except for those in the recycle bin. Spaces, dashes and capitals may differ. */
+export function findProductsByBarcode(
+  book: Book,
+  barcode: string,
+): { id: number; product_name: string; spec: string; bar_code: string }[] {
+  const keyword = compactText(barcode)
+  if (!keyword) return []
+  // The keyword search uses the index, so not every product has to be read.
+  return book
+    .selectFields(
+      product,
+      { where: { is_recycle_bin: 0 }, keyword },
+      'id',
+      'product_name',
+      'spec',
+      'bar_code',
+    )
+    .filter(({ bar_code }) => compactText(bar_code) === keyword)
+}
