@@ -106,7 +106,7 @@ export { openDatabase } from './openDatabase'
 export { logOperation } from './operationLog'
 export { periodLock, periodLockTypes, requireNoPeriodLock } from './periodLocks'
 export type { Price } from './prices'
-export { parsePage, type Criterion, type Range } from './query'
+export { parsePage, sortNumberOrder, type Criterion, type Range } from './query'
 export { findReadIds, markAsRead } from './readReceipts'
 export { Refusal, refuse } from './refusal'
 export {

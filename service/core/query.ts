@@ -37,10 +37,19 @@ export interface Filter<S extends Shape> {
 export interface Subtotals<S extends Shape, Part extends string> {
   subtotals?: Record<Part, [sum: keyof S & string, where: Filter<S>['where']]>
 }
+type Order<S extends Shape> = QueryField<S> | `-${QueryField<S> & string}`
 export interface Query<S extends Shape> extends Filter<S> {
-  /** A field to sort by. A minus reverses the order, as in '-income_date'. The default is '-id', the newest first. */
-  order?: QueryField<S> | `-${QueryField<S> & string}`
+  /**
+   * A field to sort by. A minus reverses the order, as in '-income_date'. The default is '-id', the newest first. A second
+   * value is the order of records that have the same value in this field.
+   */
+  order?: Order<S> | readonly [Order<S>, 'id' | '-id']
 }
+/**
+ * Order of records to which users give sort numbers. Most have none, so the newest of these come first: users look there for
+ * what they have just added.
+ */
+export const sortNumberOrder = ['sort_id', '-id'] as const
 
 /** The fields by which a request asks for one page of a list. */
 export interface Page {
@@ -215,8 +224,10 @@ export function buildQuery<S extends Shape>(
     )
 
   const where = conditions.join(' and ')
-  const order = String(query.order ?? '-id')
-  const direction = order.startsWith('-') ? 'desc' : 'asc'
+  const [order, idOrder = order] = [query.order ?? '-id'].flat().map(String) as [string, string?]
+  const directionOf = (field: string) => (field.startsWith('-') ? 'desc' : 'asc')
+  const direction = directionOf(order)
+  const idDirection = directionOf(idOrder)
   const sortSql = fieldSql(order.replace(/^-/, ''))
 
   // The brief index is ordered by `add_time`. If it contains all filtered fields, SQLite finds the page by reading it in
@@ -239,8 +250,8 @@ export function buildQuery<S extends Shape>(
     rows: (limit = -1, offset = 0) => ({
       // The index is enough to find the ids of the page. Only the records of the page itself are read.
       text: `select ${recordColumns}${ledgerFieldColumns(kind, book, query.ledgerParty)} from
-        (select id as found from ${source} order by ${sortKey} ${direction}, id ${direction} limit ? offset ?)
-        cross join records on id = found order by ${sortSql} ${direction}, id ${direction}`,
+        (select id as found from ${source} order by ${sortKey} ${direction}, id ${idDirection} limit ? offset ?)
+        cross join records on id = found order by ${sortSql} ${direction}, id ${idDirection}`,
       values: [...values, limit, offset],
     }),
     values: (fields: string[], limit = -1) => ({
@@ -248,7 +259,7 @@ export function buildQuery<S extends Shape>(
       values: [...values, limit],
     }),
     ids: (limit = -1) => ({
-      text: `select id from records where ${where} order by ${sortSql} ${direction}, id ${direction} limit ?`,
+      text: `select id from records where ${where} order by ${sortSql} ${direction}, id ${idDirection} limit ?`,
       values: [...values, limit],
     }),
     totals: (sum: string[], subtotals: Subtotals<S, string>['subtotals'] = {}) => {

@@ -75,7 +75,8 @@ export function seedCounterparties({ daysAgo, bookOn }: SeedContext): void {
     book.first(category, { category_type, category_name })!.id
   const portal = { allow_view_order_days: 90, is_allow_login: 1 }
 
-  for (const [tag, parties] of Object.entries({ 客户: customers, 供应商: suppliers }))
+  // Those without a sort number are listed from the newest to the oldest, so the customers are added last.
+  for (const [tag, parties] of Object.entries({ 供应商: suppliers, 客户: customers }))
     parties.forEach(([customer_name, contact_man, group, serverOnly], index) => {
       const fields = {
         customer_name,
@@ -85,7 +86,7 @@ export function seedCounterparties({ daysAgo, bookOn }: SeedContext): void {
         category_name: group,
         contact_man,
         mobile: `1390000${tag === '客户' ? 1 : 2}0${String(index + 1).padStart(2, '0')}`,
-        sort_id: index + 1,
+        sort_id: group === '重点' ? index + 1 : undefined,
         status: counterpartyStatuses.active,
         ...portal,
       }

@@ -48,7 +48,7 @@ function open(rights = ['show', 'view']) {
 
 test('counterparties are listed with the requested balance and its pending deductions', () => {
   const { book, customer, finance, add } = open()
-  const [one, other] = [add('甲'), add('乙')]
+  const [one, other] = [add('甲', { sort_id: '1' }), add('乙')]
   const move = (ledger: string, amount: number, item = 0, payee_id = one) =>
     book.save(movement, { ledger, money: amount, item, payee_id })
   move('receivable', 100, 11)
@@ -82,6 +82,16 @@ test('counterparties are listed with the requested balance and its pending deduc
   expect(balances('refund_pre_pay')).toEqual([3, 0])
   expect(balances('refund_pre_receive')).toEqual([20])
   expect(balances('pre_pay')).toEqual([0])
+})
+
+test('new counterparties come first among those without a sort number', () => {
+  const { customer, finance, add } = open()
+  for (const name of ['甲', '乙', '丙']) add(name, { sort_id: name === '甲' ? '1' : '' })
+  const names = (ask: typeof finance) =>
+    ask('GetCustomerList')
+      .CustomerList.map((row: any) => row.customer_name)
+      .join('')
+  expect([names(customer), names(finance)]).toEqual(['甲丙乙', '甲丙乙'])
 })
 
 test('lists omit disabled counterparties and filter by tag, group and keyword', () => {

@@ -12,6 +12,7 @@ import {
   refuse,
   sessions,
   parsePage,
+  sortNumberOrder,
   formatAmount,
 } from '../../core'
 import { counterpartyDueDate } from '../../records/masterData/dueDate'
@@ -52,7 +53,7 @@ function listCounterparties(
       status: listsDisabled ? counterpartyStatuses.disabled : { to: counterpartyStatuses.active },
     },
     keyword: fields.keyword,
-    order: 'sort_id' as const,
+    order: sortNumberOrder,
   }
   if (!hasBalance) {
     const { rows, count } = book.list(counterparty, { ...query, page: fields })
@@ -203,7 +204,7 @@ export const CustomerService = {
     const { rows, count } = book.list(subUnit, {
       where,
       keyword: fields.keyword,
-      order: 'sort_id',
+      order: sortNumberOrder,
       page: fields,
     })
     return { RecordCount: count, ProjectList: rows }

@@ -37,7 +37,7 @@ function listProductsToSelect(
   fields: RequestFields,
   context: Context,
   where: object,
-  order = productListOrder(context) as string,
+  order: ReturnType<typeof productListOrder | typeof stockSortOrder> = productListOrder(context),
 ) {
   const { book } = context
   const includesWithdrawn = existingGoodsTitles.includes(fields.op_type_name ?? '')
@@ -49,7 +49,7 @@ function listProductsToSelect(
     },
     ledgerParty: Number(fields.warehouse_id) || undefined,
     keyword: fields.keyword,
-    order: order as 'id',
+    order,
     page: fields,
   })
   const withPrices = fields.op_type === String(goodsPurposes.outbound) ? withCostPrices : withLastSalePrices

@@ -9,6 +9,7 @@ import {
   allowedActions,
   moduleOf,
   refuse,
+  sortNumberOrder,
   toReply,
   formatAmount,
   formatAmounts,
@@ -99,7 +100,7 @@ export const ProjectService = {
       is_shop,
       id: listsOwnShops ? accessibleShopIds(context) : undefined,
     }
-    const { rows, count } = book.list(project, { where, keyword, order: 'sort_id', page: fields })
+    const { rows, count } = book.list(project, { where, keyword, order: sortNumberOrder, page: fields })
     const formatCustomFields = createCustomFieldFormatter(book)
     const showsProfit = fields.is_list === '1' && hasRight('project_list.show')
     const criteria = {

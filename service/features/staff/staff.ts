@@ -1,6 +1,6 @@
 import { employeeStatuses } from '../../../src/shared/staff'
 import { type Actions, signedInAction, actionWithRight, addOrEditRight, viewAction } from '../../actions'
-import { Book, refuse, sessions } from '../../core'
+import { Book, refuse, sessions, sortNumberOrder } from '../../core'
 import { toQrCodeUrl } from '../../records/masterData/qrCode'
 import { department, employee } from '../../records/masterData/staff'
 import { removePunchStaff } from '../../records/office/attendance'
@@ -16,7 +16,7 @@ export const EmployeeService = {
   GetEmployeeList: signedInAction((fields, { book, hasRight }) => {
     const { status, department_id, keyword } = fields
     const where = { status, department_id }
-    const { rows, count } = book.list(employee, { where, keyword, order: 'sort_id', page: fields })
+    const { rows, count } = book.list(employee, { where, keyword, order: sortNumberOrder, page: fields })
     const names = departmentNames(book)
     return {
       EmployeeList: rows.map((person) => ({

@@ -2,6 +2,7 @@ import { productTypes, assembledProductTypes } from '../../../src/shared/comeTyp
 import { productSortFields, sortDirections } from '../../../src/shared/settings'
 import { stockStates } from '../../../src/shared/stock'
 import type { Context } from '../../actions'
+import { sortNumberOrder } from '../../core'
 
 /**
  * Product types that a list shows, by the `product_type` of the request. Assembled products are listed together with
@@ -14,13 +15,12 @@ export const productTypesByFilter: Record<string, number[]> = {
   [productTypes.service]: [productTypes.service],
 }
 
-/**
- * Returns the company's sort order for lists of products, such as 'sort_id', or '-sort_id' for descending. Pass the result
- * to `book.list` as `order`.
- */
+/** Returns the company's sort order for lists of products. Pass the result to `book.list` as `order`. */
 export const productListOrder = ({ settings }: Context) => {
-  const field = settings.product_sort_field === productSortFields.number ? 'sort_id' : 'name_key'
-  return settings.product_sort_type === sortDirections.descending ? (`-${field}` as const) : field
+  const isDescending = settings.product_sort_type === sortDirections.descending
+  if (settings.product_sort_field === productSortFields.number)
+    return isDescending ? '-sort_id' : sortNumberOrder
+  return isDescending ? '-name_key' : 'name_key'
 }
 
 /**
