@@ -328,6 +328,7 @@ test('lists can be filtered, searched, sorted, summed and paged', () => {
   const found = (keyword: string) => book.all(delivery, { keyword }).map((row) => row.detail)
   expect(found('oak')).toEqual(['Oak shelf'])
   expect(found('0%')).toEqual(['橡木书架 100%'])
+  expect([found('100% 书架'), found('100% shelf')]).toEqual([['橡木书架 100%'], []])
   expect(found("'s; drop")).toHaveLength(1)
 })
 

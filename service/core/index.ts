@@ -118,7 +118,15 @@ export {
   type Right,
   type Rights,
 } from './rights'
-export { compactText, normalizePhoneOrName, toSearchTerm, toSearchText } from './searchText'
+export {
+  compactText,
+  keywordCondition,
+  matchesKeyword,
+  normalizePhoneOrName,
+  splitKeyword,
+  toSearchTerm,
+  toSearchText,
+} from './searchText'
 export * as sessions from './sessions'
 export { markDeletedInSettings } from './settingReferences'
 export { scopeClasses, type Scope, type ScopeClass } from './visibility'

@@ -3,7 +3,7 @@ import type { Book } from './book'
 import type { Shape, Values } from './fields'
 import { briefIndexColumns, linkColumns, type BaseRecord, type Kind } from './kind'
 import { ledgerFieldSql } from './ledgerFields'
-import { toSearchTerm } from './searchText'
+import { keywordCondition } from './searchText'
 
 type Scalar = string | number
 /** A range with both bounds included. Empty bounds are ignored. With a date as `to`, the whole day is included. */
@@ -24,7 +24,7 @@ export interface Filter<S extends Shape> {
   where?: { [K in QueryField<S>]?: Criterion }
   /** Limits the ledger balances that the records show to one party, such as a warehouse. */
   ledgerParty?: number
-  /** A text that the search fields have to contain. */
+  /** Words that the search fields have to contain, in any order. */
   keyword?: string
   /** Whether the acting user has read the record, see `markAsRead`. */
   isRead?: boolean
@@ -207,8 +207,7 @@ export function buildQuery<S extends Shape>(
     )
   }
   addCriteria(query.where, addCondition)
-  const keyword = toSearchTerm(query.keyword)
-  if (keyword) addCondition('instr(words, ?) > 0', keyword)
+  if (query.keyword?.trim()) addCondition(...keywordCondition(query.keyword, 'words', '?'))
 
   for (const [name, isWanted] of Object.entries(query.hasOwned ?? {}))
     if (isWanted !== undefined)

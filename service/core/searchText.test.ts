@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { toSearchTerm, toSearchText } from './searchText'
+import { matchesKeyword, toSearchTerm, toSearchText } from './searchText'
 
 test.each([
   [
@@ -31,8 +31,8 @@ test.each([
   ['B3-201 周禾 138-0000-0003', ['b3-201', '13800000003']],
 ])('%s is found by %s', (value, keywords) => {
   const text = toSearchText(['备注', value, undefined])
-  expect(keywords.filter((keyword) => !text.includes(toSearchTerm(keyword)))).toEqual([])
-  expect(text.includes(toSearchTerm('138 0000 0004'))).toBe(false)
+  expect(keywords.filter((keyword) => !matchesKeyword(text, keyword))).toEqual([])
+  expect(matchesKeyword(text, '138 0000 0004')).toBe(false)
 })
 
 test('short numbers don’t match across the dash of a document number', () => {
@@ -40,6 +40,8 @@ test('short numbers don’t match across the dash of a document number', () => {
     expect(toSearchText([number])).not.toContain(toSearchTerm('50'))
 })
 
-test('keywords don’t match across two fields', () => {
-  expect(toSearchText(['花', '盆'])).not.toContain(toSearchTerm('花盆'))
+test('each word of a keyword has to be in one of the fields', () => {
+  const text = toSearchText(['丙烯颜料', '黑 500ml'])
+  const keywords = ['丙烯颜料 黑', '500 黑　颜料', '颜料黑', '丙烯颜料 白']
+  expect(keywords.map((keyword) => matchesKeyword(text, keyword))).toEqual([true, true, false, false])
 })

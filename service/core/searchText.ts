@@ -24,23 +24,48 @@ const documentNumberOrDash = /([a-z]{2}\d{2,8}-\d{3,})|-/g
 const digitsToLetters = (text: string) => text.replace(/\d/g, (digit) => 'ABCDEFGHIJ'[Number(digit)]!)
 
 /**
- * Prepares a keyword for a search: `toSearchText(values).includes(toSearchTerm(keyword))`. An empty keyword finds
- * everything.
+ * Splits a keyword into its words. A record is found if it contains all of them, in any order. The digits of a phone number
+ * such as 138 0000 0003 are one word.
+ */
+export const splitKeyword = (keyword = ''): string[] =>
+  /^\d{7,}$/.test(normalizePhoneOrName(keyword)) ? [keyword] : keyword.split(/\s+/).filter(Boolean)
+
+/**
+ * Prepares one word of a keyword for a search: `toSearchText(values).includes(toSearchTerm(word))`.
  *
  * Dashes are ignored. Only the dash in a document number separates short numbers (up to four digits): '50' doesn't find
  * 'XS260315-0001'.
  */
-export function toSearchTerm(keyword = ''): string {
-  const words = keyword.replace(/。\s*$/, '')
-  return /^\d{1,4}$/.test(normalizeSpelling(words))
-    ? digitsToLetters(normalizeSpelling(words))
-    : normalizePhoneOrName(words)
+export function toSearchTerm(word: string): string {
+  const spelling = normalizeSpelling(word.replace(/。\s*$/, ''))
+  return /^\d{1,4}$/.test(spelling) ? digitsToLetters(spelling) : normalizePhoneOrName(spelling)
 }
 
+/** Returns whether a text from `toSearchText` contains all words of a keyword. An empty keyword finds everything. */
+export const matchesKeyword = (searchText: string, keyword?: string): boolean =>
+  splitKeyword(keyword).every((word) => searchText.includes(toSearchTerm(word)))
+
 /**
- * Builds the text in which a search looks for keywords, from the values of a record. Normalize each keyword with
- * `toSearchTerm`.
+ * Returns an SQL condition for a column with texts from `toSearchText` that contain all words of a keyword, and the value to
+ * bind as `parameter`:
+ *
+ *     const [matches, keyword] = keywordCondition(fields.keyword, 'party.words')
+ *     book.query(`select … where ${matches}`, { keyword })
  */
+export function keywordCondition(
+  keyword: string | undefined,
+  column = 'words',
+  parameter = '@keyword',
+): [condition: string, value: string] {
+  const terms = splitKeyword(keyword).map(toSearchTerm)
+  if (terms.length < 2) return [`instr(${column}, ${parameter}) > 0`, terms[0] ?? '']
+  return [
+    `not exists (select 1 from json_each(${parameter}) where instr(${column}, value) = 0)`,
+    JSON.stringify(terms),
+  ]
+}
+
+/** Builds the text in which a search looks for keywords, from the values of a record. */
 export const toSearchText = (values: unknown[]) =>
   values
     .map((value) => String(value ?? ''))

@@ -20,7 +20,7 @@ import {
   refuse,
   toReply,
   parsePage,
-  toSearchTerm,
+  keywordCondition,
   approvalStatusText,
   approvalTrail,
   formatAmount,
@@ -79,19 +79,17 @@ type AdvanceSums = Record<'all' | (typeof sumNamesByType)[keyof typeof sumNamesB
  */
 function sumAdvances({ ledger }: AdvanceSide, fields: RequestFields, book: Book): AdvanceSums {
   const { start_time1, end_time1, project_id, payee_project_id } = fields
-  const keyword = toSearchTerm(fields.keyword)
+  const [matches, keyword] = keywordCondition(fields.keyword)
   // `main.records` and `main.effects` also contain what the user can't see, `records` doesn't.
   const recordCondition = `and exists (select 1 from main.records where id = record
     and (@project = 0 or project_id = (select id from records where id = @project))
     and (@unit = 0 or payee_project_id = @unit) and add_time >= @from1 and add_time <= @to1 || '~')`
   const filtersRecords = [start_time1, end_time1, Number(project_id), Number(payee_project_id)].some(Boolean)
-  const keywordCondition =
-    'and exists (select 1 from records where id = record and instr(words, @keyword) > 0)'
   const sumsByType = book.query<{ type: number; amount: number }>(
     `select item as type, yuan(total(party_sum)) as amount from
        (select party, item, sum(amount) as party_sum from main.effects where book = @book and ledger = @ledger
           and (@party = 0 or party = @party) and date >= @from and date <= @to || '~'
-          ${filtersRecords ? recordCondition : ''} ${keyword ? keywordCondition : ''}
+          ${filtersRecords ? recordCondition : ''} ${keyword && `and exists (select 1 from records where id = record and ${matches})`}
         group by party, item)
      cross join records on id = party group by item`,
     {

@@ -5,7 +5,7 @@ import {
   kinds,
   jsonPath,
   parsePage,
-  toSearchTerm,
+  keywordCondition,
   formatAmounts,
 } from '../../core'
 import { counterparty } from '../../records/masterData/counterparties'
@@ -50,6 +50,7 @@ const openAmountLedgers = {
 function listUninvoicedBills(book: Book, fields: RequestFields) {
   const { uninvoicedLedger, unneededLedger } = getInvoiceSide(fields)
   const { size, offset } = fields.pageSize ? parsePage(fields) : { size: -1, offset: 0 } // -1: all rows
+  const [matches, keyword] = keywordCondition(fields.keyword)
   // Bills add to these ledgers, invoices subtract from the first one. The bill's own posting (`record = item`) has its date.
   return book.query<Row>(
     `select r.id, r.revision, r.kind, r.date, r.amount, yuan(open) as open, count,
@@ -59,13 +60,13 @@ function listUninvoicedBills(book: Book, fields: RequestFields) {
         where book = @book and ledger = @balances ->> r.kind and item = r.id) as balance
      from (select item, sum(amount) as open, min(date) filter (where record = item) as day, count(*) over () as count
        from effects where book = @book and ledger = @ledger and party = @party
-         and (@keyword = '' or instr((select words from records where id = item), @keyword) > 0)
+         and (@keyword = '' or exists (select 1 from records where id = item and ${matches}))
        group by item having open <> 0 order by day, item limit @size offset @offset)
      cross join records r on r.id = item order by day, item`,
     {
       ledger: fields.invoice_unneeded === '1' ? unneededLedger : uninvoicedLedger,
       party: Number(fields.payee_id) || 0,
-      keyword: toSearchTerm(fields.keyword),
+      keyword,
       balances: JSON.stringify(openAmountLedgers),
       size,
       offset,
@@ -92,7 +93,7 @@ interface PartyRow {
  */
 function listInvoiceParties(book: Book, fields: RequestFields) {
   const { uninvoicedLedger, preInvoiceLedger } = getInvoiceSide(fields)
-  const keyword = toSearchTerm(fields.keyword)
+  const [matches, keyword] = keywordCondition(fields.keyword, 'party.words')
   return book.query<PartyRow>(
     `select party.id as payee_id, party.fields ->> ${jsonPath(counterparty, 'customer_name')} as payee_name, count(*) over () as count,
        coalesce(unopened, 0) as unopened, coalesce(opened, 0) as opened, coalesce(early, 0) as early,
@@ -102,7 +103,7 @@ function listInvoiceParties(book: Book, fields: RequestFields) {
           yuan(total(-amount) filter (where flow = ${invoiceFlows.issued})) as opened,
           yuan(total(amount) filter (where ledger = @preInvoiceLedger)) as early
         from effects where book = @book and ledger in (@uninvoicedLedger, @preInvoiceLedger) group by party) on of = party.id
-     where party.book = @book and party.kind = 'counterparty' and party.deleted = 0 and instr(party.words, @keyword) > 0
+     where party.book = @book and party.kind = 'counterparty' and party.deleted = 0 and ${matches}
      order by unopened desc, opened desc, payee_id limit @size offset @offset`,
     { uninvoicedLedger, preInvoiceLedger, keyword, ...parsePage(fields) },
   )

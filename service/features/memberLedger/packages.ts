@@ -11,7 +11,7 @@ import {
   logOperation,
   refuse,
   parsePage,
-  toSearchTerm,
+  matchesKeyword,
 } from '../../core'
 import { findOrCreateDefaultCategory } from '../../records/goods/productCategories'
 import { productListOrder } from '../../records/goods/productLists'
@@ -66,15 +66,16 @@ function remainingUsesByLineId(book: Book, packages: MemberPackage[]): Map<numbe
 }
 
 /** Lists the lines with remaining uses in a member's packages. Those that expire first come first. */
-function listRemainingUses({ payee_id, keyword = '', ...page }: RequestFields, context: Context) {
+function listRemainingUses({ payee_id, keyword, ...page }: RequestFields, context: Context) {
   const { book, today } = context
   const packages = book.all(memberPackage, { where: usablePackageFilter(payee_id, today), order: 'last_day' })
   const remainingUses = remainingUsesByLineId(book, packages)
-  const searchTerm = toSearchTerm(keyword)
   const lines = packages
     .flatMap((ownedPackage) => ownedPackage.product_list.map((line) => ({ ...line, ownedPackage })))
     .filter(({ id }) => remainingUses.get(id))
-    .filter((line) => toSearchText([line.product_name, line.ownedPackage.product_name]).includes(searchTerm))
+    .filter((line) =>
+      matchesKeyword(toSearchText([line.product_name, line.ownedPackage.product_name]), keyword),
+    )
   const { size, offset } = parsePage(page)
   const decimalsOf = unitDecimalsLookup(book)
   return {

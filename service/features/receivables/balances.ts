@@ -1,6 +1,6 @@
 import { auditStatuses } from '../../../src/shared/approvals'
 import { type Actions, actionWithRight } from '../../actions'
-import { type Book, type RequestFields, parsePage, toSearchTerm, formatAmounts } from '../../core'
+import { type Book, type RequestFields, formatAmounts, keywordCondition, parsePage } from '../../core'
 import { recordNames } from '../../core/links'
 import { ledgerFieldSql } from '../../core/ledgerFields'
 import { sumDebts } from './debts'
@@ -22,6 +22,7 @@ const orders: Record<number, string> = { 2: 'balance,', 3: 'balance desc,' }
 /** Lists the counterparties that have or had debts of one side, by default those with the latest debt first. */
 function listCounterparties({ kind }: DebtSide, fields: RequestFields, book: Book) {
   const { size, offset } = parsePage(fields)
+  const [matches, keyword] = keywordCondition(fields.keyword, 'party.words')
   const queryRows = ({ hidesZero }: { hidesZero: boolean }) =>
     book.query<CounterpartyRow>(
       `select *, count(*) over () as count from (
@@ -30,12 +31,12 @@ function listCounterparties({ kind }: DebtSide, fields: RequestFields, book: Boo
        from (select payee_id as debtor, max(id) as last, total(amount) filter (where audit_status = ${auditStatuses.approved}) as owed,
                total(${ledgerFieldSql(kind, 'amount_balance', book)}) as balance, -total(${ledgerFieldSql(kind, 'written_off', book)}) as bad
              from records where book = @book and kind = @kind and deleted = 0 and payee_id > 0 group by payee_id)
-         join records party on party.id = debtor and instr(party.words, @keyword) > 0)
+         join records party on party.id = debtor and ${matches})
      where balance <> 0 or not @zero
      order by ${orders[Number(fields.sort_order)] ?? ''} last desc limit @size offset @offset`,
       {
         kind: kind.name,
-        keyword: toSearchTerm(fields.keyword),
+        keyword,
         zero: hidesZero ? 1 : 0,
         size,
         offset,

@@ -11,7 +11,7 @@ import {
   jsonPath,
   round,
   parsePage,
-  toSearchTerm,
+  keywordCondition,
   approvalTrail,
   formatAmount,
 } from '../../core'
@@ -205,18 +205,19 @@ function statusInListOfAll(bill: { audit_status: number }): number {
 function listWriteOffs(side: DebtSide, fields: RequestFields, book: Book) {
   const { size, offset } = parsePage(fields)
   const { payee_id, project_id } = fields
+  const [matches, keyword] = keywordCondition(fields.keyword)
   const records = book.query<{ id: number; add_time: string; fields: string; amount: number; count: number }>(
     `select id, add_time, fields, yuan(total(-effects.amount)) as amount, count(*) over () as count
      from main.effects join records on records.id = record
      where effects.book = @book and ledger = @ledger and flow = ${debtFlows.writtenOff}
-       and (@party = 0 or party = @party) and instr(words, @keyword) > 0
+       and (@party = 0 or party = @party) and ${matches}
        and (@project = 0 or @project = (select project_id from main.records debt where debt.id = effects.item))
      group by records.id order by records.id desc limit @size offset @offset`,
     {
       ledger: side.ledger,
       party: Number(payee_id) || 0,
       project: Number(project_id) || 0,
-      keyword: toSearchTerm(fields.keyword),
+      keyword,
       size,
       offset,
     },

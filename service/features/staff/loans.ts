@@ -22,7 +22,7 @@ import {
   refuse,
   toReply,
   parsePage,
-  toSearchTerm,
+  keywordCondition,
   approvalStatusText,
   approvalTrail,
   formatAmount,
@@ -158,6 +158,7 @@ interface EmployeeBalance {
 /** Returns a page of employees with their balances, the largest first. */
 function listEmployeeBalances({ ledger }: LoanConfig, fields: RequestFields, book: Book) {
   const { size, offset } = parsePage(fields)
+  const [matches, keyword] = keywordCondition(fields.keyword)
   const employees = book.query<EmployeeBalance>(
     `select *, count(*) over () as count from (
        select id as employee_id, fields ->> ${jsonPath(employee, 'real_name')} as employee_name, status, department_id,
@@ -165,12 +166,12 @@ function listEmployeeBalances({ ledger }: LoanConfig, fields: RequestFields, boo
          (select yuan(total(amount)) from effects
           where book = @book and ledger = @ledger and party = records.id) as open_amount
        from records
-       where book = @book and kind = 'employee' and deleted = 0 and instr(words, @keyword) > 0
+       where book = @book and kind = 'employee' and deleted = 0 and ${matches}
          and (@status = 0 or status = @status) and (@department = 0 or department_id = @department))
      where open_amount <> 0 or not @hideZero order by open_amount desc, place, employee_id limit @size offset @offset`,
     {
       ledger,
-      keyword: toSearchTerm(fields.keyword),
+      keyword,
       status: Number(fields.status) || 0,
       department: Number(fields.department_id) || 0,
       hideZero: fields.un_show_zero === '1' ? 1 : 0,

@@ -6,7 +6,7 @@ import {
   kinds,
   visiblePostingsOnly,
   parsePage,
-  toSearchTerm,
+  keywordCondition,
   formatAmount,
   formatAmounts,
 } from '../../core'
@@ -99,24 +99,22 @@ interface DeletedRow extends FlowRow {
  * Lists one page of the deleted records that have moved money, or would have after their approval. The last deleted come
  * first.
  */
-function listDeletedFlow(
-  book: Book,
-  { flow_type, keyword = '', start_time, end_time, ...page }: RequestFields,
-) {
+function listDeletedFlow(book: Book, { flow_type, start_time, end_time, ...fields }: RequestFields) {
   // A record has one row for each way in which its kind moves money: two for a transfer.
   const listedFlows = [...kinds.values()]
     .flatMap(({ name, moneyFlows }) => moneyFlows.map((flow) => ({ name, flow })))
     .filter(({ flow }) => !Number(flow_type) || flow === Number(flow_type))
+  const [matches, keyword] = keywordCondition(fields.keyword)
   const source = `from json_each(@listedFlows) listed
     cross join records on book = @book and kind = listed.value ->> 'name' and deleted = 1
-    where date >= @from and date <= @to || '~' and instr(words, @keyword) > 0`
+    where date >= @from and date <= @to || '~' and ${matches}`
   const values = {
     listedFlows: JSON.stringify(listedFlows),
-    keyword: toSearchTerm(keyword),
+    keyword,
     from: start_time || '',
     to: end_time || '9999',
   }
-  const { size, offset } = parsePage(page)
+  const { size, offset } = parsePage(fields)
   const rows = book.query<DeletedRow>(
     `select records.id, flow, date, amount, last_modify_time as deleted_time,
        fields ->> 'payee_name' as payee_name, coalesce(fields ->> 'detail', fields ->> 'remark') as detail

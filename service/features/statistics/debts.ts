@@ -4,7 +4,7 @@ import {
   type Book,
   type RequestFields,
   parsePage,
-  toSearchTerm,
+  keywordCondition,
   formatAmount,
   formatAmounts,
 } from '../../core'
@@ -109,16 +109,17 @@ interface OpenDebt {
 function listOpenDebts({ kind }: DebtSide, fields: RequestFields, { book, today }: Context) {
   const overdueMonths = overdueRanges.get(fields.overdue_days_type ?? '')
   const { size, offset } = parsePage(fields)
+  const [matches, keyword] = keywordCondition(fields.keyword)
   const rows = book.query<OpenDebt>(
     `select id, due, open, count(*) over () as count from
        (select id, due, ${ledgerFieldSql(kind, 'amount_balance', book)} as open from records
         where book = @book and kind = @kind and deleted = 0
-          ${fields.keyword?.trim() ? 'and instr(words, @keyword) > 0' : ''} and (@category = 0 or category_id = @category))
+          ${keyword && `and ${matches}`} and (@category = 0 or category_id = @category))
      where open > 0 and due < @before and due >= @from ${overdueMonths ? "and due <> ''" : ''}
      order by due = '', due, id limit @size offset @offset`,
     {
       kind: kind.name,
-      keyword: toSearchTerm(fields.keyword),
+      keyword,
       category: Number(fields.category_id) || 0,
       before: overdueMonths ? addMonths(today, -overdueMonths.above) : '~', // '~' sorts after all days
       from: overdueMonths?.upTo ? addMonths(today, -overdueMonths.upTo) : '',

@@ -1,6 +1,6 @@
 import { stockFlows } from '../../../src/shared/stock'
 import { type Actions, type Context, actionWithRight } from '../../actions'
-import { type Book, type RequestFields, toSearchTerm, formatAmount } from '../../core'
+import { type Book, type RequestFields, formatAmount, keywordCondition } from '../../core'
 import { categorySubtreeIds } from '../../records/goods/productCategories'
 import { product } from '../../records/goods/products'
 import { priceVisibility } from '../../records/goods/productReply'
@@ -26,6 +26,7 @@ function sumStockMovements(direction: 'in' | 'out', fields: RequestFields, conte
   const sign = direction === 'in' ? 1 : -1
   const warehouse = Number(fields.warehouse_id) > 0 ? Number(fields.warehouse_id) : 0
   const categories = categorySubtreeIds(book, fields.category_id)
+  const [matches, keyword] = keywordCondition(fields.keyword, 'goods.words')
   const movements = `from effects e where book = @book and ledger = 'stock' and date >= @from and date <= @to || '~'
     and ${sign} * quantity > 0 and ${warehouse ? 'party = @warehouse' : `flow not in (${transferFlows})`}
     ${
@@ -48,7 +49,7 @@ function sumStockMovements(direction: 'in' | 'out', fields: RequestFields, conte
            cross join main.records goods on goods.id = item
            cross join main.records move on move.id = record)
        cross join records goods on goods.id = item
-     where instr(goods.words, @keyword) > 0
+     where ${matches}
        and (@categories is null or goods.category_id in (select value from json_each(@categories)))
      group by item`,
     {
@@ -58,7 +59,7 @@ function sumStockMovements(direction: 'in' | 'out', fields: RequestFields, conte
         warehouse,
         from: fields.start_time || '',
         to: fields.end_time || '9999',
-        keyword: toSearchTerm(fields.keyword),
+        keyword,
         categories: categories ? JSON.stringify(categories) : null,
       },
       page: fields,

@@ -10,6 +10,8 @@ import {
   jsonPath,
   round,
   parsePage,
+  keywordCondition,
+  splitKeyword,
   toSearchTerm,
   formatAmount,
 } from '../../core'
@@ -160,10 +162,10 @@ function sourceFields(
 const stepsOfCounterparty = `with found as materialized (select id from records where book = @book and payee_id = @payee and payee_id > 0)
   select id from found union all
   select step.id from found cross join records step on step.owner_id = found.id and step.owner_id > 0`
-/** Records with stock movements that contain the keyword, or whose order does. */
-const movementsWithKeyword = `select r.id from (select distinct record from effects where book = @book and ledger = 'stock')
+/** Records with stock movements that contain a word, or whose order does. */
+const movementsWithWord = `select r.id from (select distinct record from effects where book = @book and ledger = 'stock')
   cross join records r on r.id = record left join records o on o.id = r.owner_id and r.owner_id > 0
-  where r.kind <> 'product' and instr(coalesce(o.words, r.words), @words) > 0`
+  where r.kind <> 'product' and instr(coalesce(o.words, r.words), @word) > 0`
 /** Records with stock movements that the user can see, or whose order he can see. */
 const visibleMovements = `select moved.id from
     (select distinct record from effects where book = @book and ledger = 'stock')
@@ -174,10 +176,10 @@ const idsAsJson = (book: Book, query: string, values: Record<string, string | nu
 
 /** Returns the SQL condition for the stock movements that a request asks for, with the values of its parameters. */
 function stockMovementFilter(fields: RequestFields, book: Book) {
-  const { keyword = '', start_count: minQuantity = '', end_count: maxQuantity = '' } = fields
+  const { start_count: minQuantity = '', end_count: maxQuantity = '' } = fields
   const warehouse = Number(fields.warehouse_id) || 0
   const payee = Number(fields.payee_id) || 0
-  const words = toSearchTerm(keyword)
+  const words = splitKeyword(fields.keyword).map(toSearchTerm)
   const conditions = ["e.book = @book and e.ledger = 'stock'"]
   if (warehouse > 0) conditions.push('e.party = @warehouse')
   // The ledger contains quantities in millionths.
@@ -186,9 +188,10 @@ function stockMovementFilter(fields: RequestFields, book: Book) {
   if (payee > 0) conditions.push('e.record in (select value from json_each(@ofPayee))')
   // Movements of records that the user can't see are left out.
   if (book.isRestricted) conditions.push('e.record in (select value from json_each(@visible))')
-  if (words)
-    conditions.push(`(e.item in (select id from records where book = @book and kind = 'product' and instr(words, @words) > 0)
-      or e.record in (select value from json_each(@withKeyword)))`)
+  // Each word can be in the product or in the record that has moved it.
+  for (const index of words.keys())
+    conditions.push(`(e.item in (select id from records where book = @book and kind = 'product' and instr(words, @word${index}) > 0)
+      or e.record in (select value from json_each(@recordsWithWord${index})))`)
   return {
     where: conditions.join(' and '),
     values: {
@@ -197,8 +200,12 @@ function stockMovementFilter(fields: RequestFields, book: Book) {
       max: Number(maxQuantity) || 0,
       ofPayee: payee > 0 ? idsAsJson(book, stepsOfCounterparty, { payee }) : '',
       visible: book.isRestricted ? idsAsJson(book, visibleMovements, {}) : '',
-      words,
-      withKeyword: words ? idsAsJson(book, movementsWithKeyword, { words }) : '',
+      ...Object.fromEntries(
+        words.flatMap((word, index) => [
+          [`word${index}`, word],
+          [`recordsWithWord${index}`, idsAsJson(book, movementsWithWord, { word })],
+        ]),
+      ),
     },
   }
 }
@@ -271,14 +278,14 @@ interface SerialMovementRow {
 }
 
 /** Lists the movements of serial numbers, the latest first. */
-function listSerialMovements({ keyword = '', ...page }: RequestFields, context: Context) {
+function listSerialMovements(fields: RequestFields, context: Context) {
   const { book } = context
-  const words = toSearchTerm(keyword)
+  const [matches, keyword] = keywordCondition(fields.keyword, 's.words')
   const fromMovements = `from effects e join records s on s.id = e.item
-    where e.book = @book and e.ledger = 'serial' ${words ? 'and instr(s.words, @words) > 0' : ''}`
+    where e.book = @book and e.ledger = 'serial' and ${matches}`
   const countQuery = `select count(*) as count ${fromMovements}`
-  const [total] = book.withHiddenRecords.query<{ count: number }>(countQuery, { words })
-  const { size, offset } = parsePage(page)
+  const [total] = book.withHiddenRecords.query<{ count: number }>(countQuery, { keyword })
+  const { size, offset } = parsePage(fields)
   const rows = book.withHiddenRecords.query<SerialMovementRow>(
     `select e.flow, e.quantity, e.serial_number, e.product_id, e.product_name, r.add_time as trade_time,
        coalesce(nullif(r.owner_id, 0), r.id) as source_id, coalesce(o.kind, r.kind) as source_kind,
@@ -291,7 +298,7 @@ function listSerialMovements({ keyword = '', ...page }: RequestFields, context: 
      left join records o on o.id = r.owner_id and r.owner_id > 0
      left join records w on w.id = e.party
      order by e.date desc, e.record desc, e.item desc`,
-    { words, size, offset },
+    { keyword, size, offset },
   )
   return {
     ProductSNFlow: rows.map(({ quantity, serial_number, product_name, warehouse_name, ...movement }) => ({

@@ -7,7 +7,7 @@ import {
   jsonPath,
   refuse,
   parsePage,
-  toSearchTerm,
+  keywordCondition,
 } from '../../core'
 import { updateReferencedName } from '../../core/references'
 import { warehouse } from '../../records/goods/products'
@@ -48,16 +48,15 @@ const serialsWithWarehouse = `with serials as (
     and exists (select 1 from effects e where e.book = r.book and e.ledger = 'serial' and e.item = r.id))`
 
 function listSerialNumbers(
-  { product_id, warehouse_id, status = '', keyword = '', ...page }: RequestFields,
+  { product_id, warehouse_id, status = '', ...fields }: RequestFields,
   { book }: Context,
 ) {
   const product = Number(product_id) || 0
   const warehouse = Number(warehouse_id) || 0
-  const words = toSearchTerm(keyword)
   const isForShipped = status === String(serialStatuses.shipped)
-  const conditions = ['true']
+  const [matches, keyword] = keywordCondition(fields.keyword)
+  const conditions = [matches]
   if (product) conditions.push('product_id = @product')
-  if (words) conditions.push('instr(words, @words) > 0')
   if (status === String(serialStatuses.inStock)) conditions.push('current_warehouse > 0')
   if (isForShipped) conditions.push('current_warehouse = 0')
   // Shipped serial numbers are listed for every warehouse, since they can be returned to any.
@@ -65,8 +64,8 @@ function listSerialNumbers(
     conditions.push('current_warehouse in (select value from json_each(@warehouses))')
   const where = conditions.join(' and ')
   const warehouseIds = warehouse ? possibleSerialWarehouseIds(book, product, warehouse) : []
-  const values = { product, words, warehouses: JSON.stringify(warehouseIds) }
-  const { size, offset } = parsePage(page)
+  const values = { product, keyword, warehouses: JSON.stringify(warehouseIds) }
+  const { size, offset } = parsePage(fields)
   const [total] = book.withHiddenRecords.query<{ count: number }>(
     `${serialsWithWarehouse} select count(*) as count from serials where ${where}`,
     values,

@@ -410,6 +410,7 @@ test('the list of stock movements shows the stock after each, and totals', () =>
   const transfer = save('SaveAllocation', { ...places, product_data: [line(pot, 5)] })
   const water = ask('StockService.GetStockInventory', { keyword: '花盆' })
   expect(water).toMatchObject({ RecordCount: 4, total_inbound_count: 15, total_outbound_count: 9 })
+  expect(ask('StockService.GetStockInventory', { keyword: '门店 花盆' }).RecordCount).toBe(2)
   expect(
     water.ProductList.map((each: Reply) => [
       each.relation_type,

@@ -1,5 +1,5 @@
 import { signedInAction, type Actions } from '../../actions'
-import { compactText, parsePage, toSearchTerm, isAdministrator } from '../../core'
+import { compactText, parsePage, splitKeyword, toSearchTerm, isAdministrator } from '../../core'
 
 interface LogEntry {
   id: number
@@ -10,25 +10,34 @@ interface LogEntry {
   remark: string
 }
 
+/** Returns SQL conditions for the entries that contain all words of a keyword, with the values of their parameters. */
+function keywordFilter(keyword?: string) {
+  const searchedText = 'user_name || action_type || remark'
+  const values: Record<string, string> = {}
+  const conditions = splitKeyword(keyword).map((word, index) => {
+    const term = toSearchTerm(word)
+    // `toSearchTerm` writes short numbers as capital letters. Only texts from `toSearchText` contain these. That function is
+    // slow, so it runs only on entries that contain the digits at all.
+    const isShortNumber = term !== compactText(term)
+    values[`compact${index}`] = isShortNumber ? compactText(word) : term
+    values[`term${index}`] = term
+    return `and instr(compactText(${searchedText}), @compact${index}) > 0
+      ${isShortNumber ? `and instr(toSearchText(${searchedText}), @term${index}) > 0` : ''}`
+  })
+  return { conditions: conditions.join(' '), values }
+}
+
 export const UserService = {
   /** Lists the operations in this book and those that concern the whole company. Only the administrator sees those of others. */
   GetLogList: signedInAction((fields, { book, company, user }) => {
     const { size, offset } = parsePage(fields)
-    const keyword = toSearchTerm(fields.keyword)
-    const searchedText = 'user_name || action_type || remark'
-    // `toSearchTerm` writes short numbers as capital letters. Only texts from `toSearchText` contain these. That function is
-    // slow, so it runs only on entries that contain the digits at all.
-    const isShortNumber = keyword !== compactText(keyword)
-    const compactKeyword = isShortNumber ? compactText(fields.keyword!) : keyword
-    const matchingEntries = `from operations where book in (@book, @company) and (@all = 1 or user_id = @user)
-      ${keyword && `and instr(compactText(${searchedText}), @compactKeyword) > 0`}
-      ${isShortNumber ? `and instr(toSearchText(${searchedText}), @keyword) > 0` : ''}`
+    const { conditions, values } = keywordFilter(fields.keyword)
+    const matchingEntries = `from operations where book in (@book, @company) and (@all = 1 or user_id = @user) ${conditions}`
     const parameters = {
       company: company.id,
       all: isAdministrator(user) ? 1 : 0,
       user: user.id,
-      keyword,
-      compactKeyword,
+      ...values,
     }
     const [total] = book.query<{ count: number }>(`select count(*) as count ${matchingEntries}`, parameters)
     return {

@@ -190,7 +190,7 @@ test('administrators change other users, each user changes his own name, and nob
   // A short number finds the serial number of a document, but no digits that continue from its date.
   logOperation(company.book, '删除销售单', 'XS260317-9042')
   const lines = (keyword: string) => ask('UserService.GetLogList', { keyword }).RecordCount
-  expect(['9042', '7904', 'xs2603179042'].map(lines)).toEqual([1, 0, 1])
+  expect(['9042', '7904', 'xs2603179042', '9042 销售单', '9042 采购单'].map(lines)).toEqual([1, 0, 1, 1, 0])
 })
 
 test('switching between rights of users and rights of roles keeps both', () => {

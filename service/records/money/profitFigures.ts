@@ -1,5 +1,5 @@
 import { auditStatuses } from '../../../src/shared/approvals'
-import { type Book, jsonPath, toSearchTerm } from '../../core'
+import { type Book, jsonPath, keywordCondition } from '../../core'
 import { income } from './bills'
 import { debtFlows } from './debts'
 import {
@@ -185,7 +185,7 @@ function createRecordSql(criteria: ProfitCriteria, grouping: FigureGrouping) {
   /** The criteria of the report. The arguments are SQL for the date, the project and the time of entry of a row. */
   const conditions = (kind: string, day: string, projectId: string, entered = 'r.add_time') =>
     [
-      ...(criteria.keyword?.trim() ? ['instr(r.words, @keyword) > 0'] : []),
+      ...(criteria.keyword?.trim() ? [keywordCondition(criteria.keyword, 'r.words')[0]] : []),
       ...dateConditions(day, criteria.start_time, criteria.end_time),
       ...dateConditions(entered, criteria.start_time1, criteria.end_time1, ['@from1', '@to1']),
       ...(Number(criteria.payee_id) > 0 ? ['r.payee_id = @payee and r.payee_id > 0'] : []),
@@ -259,7 +259,7 @@ function buildSettlementQuery(
 const queryParameters = (criteria: ProfitCriteria) => ({
   project: criteria.project ?? 0,
   payee: Number(criteria.payee_id) || 0,
-  keyword: toSearchTerm(criteria.keyword),
+  keyword: keywordCondition(criteria.keyword)[1],
   from: criteria.start_time || '',
   to: criteria.end_time || '9999',
   from1: criteria.start_time1 || '',
