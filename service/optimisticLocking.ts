@@ -2,7 +2,7 @@ import type { Db, RequestFields } from './core'
 import { sql } from './core/database'
 
 // Optimistic locking: a request contains the revisions of the records that its page shows, as in `seen=1005:3,1008:1`. A
-// book refuses to change a record that has a newer revision, see `requireCurrentRevision`.
+// book refuses to change a record that has another revision, see `requireCurrentRevision`.
 
 const parsePairs = (seen = '') =>
   seen.split(',').map((pair) => pair.split(':').map(Number) as [number, number])

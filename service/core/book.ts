@@ -12,7 +12,7 @@ import {
 import { logAndNotify, updatePendingDecisions } from './approvalWorkflow'
 import { company as companies, type CompanySettings } from './company'
 import { requireCreator } from './creators'
-import { nextId, sql, type Db } from './database'
+import { nextId, nextRevision, sql, type Db } from './database'
 import { omitServerOnly, parseFields, type ClientInput, type Input, type Shape } from './fields'
 import {
   combineKinds,
@@ -353,7 +353,7 @@ export class Book {
     if (listed) throw new Error(`Lists of ${kind.name} filter or search by ${listed}. Use patch().`)
     sql(
       this.db,
-      `update records set fields = json_patch(fields, ?), revision = revision + 1 where id = ? and kind = ?`,
+      `update records set fields = json_patch(fields, ?), revision = nextRevision(revision) where id = ? and kind = ?`,
     ).run(JSON.stringify(fields), id, kind.name)
   }
 
@@ -512,7 +512,7 @@ export class Book {
     const { id, audit_status, revision } = this.get(parent.kind, parent.record.id)
     // If the user has seen an older revision, the part can still be saved. Only a change of the parent is refused then.
     if (this.actor.seenRevisions?.get(id) === revision) this.actor.seenRevisions.delete(id)
-    sql(this.db, 'update records set revision = revision + 1 where id = ?').run(id)
+    sql(this.db, 'update records set revision = nextRevision(revision) where id = ?').run(id)
     return { owner_id: id, audit_status }
   }
 
@@ -722,7 +722,7 @@ export class Book {
   ): StoredRecord<S> {
     if (!keepsRevision) this.requireCurrentRevision(record)
     const { now: time, user } = this.actor
-    const revision = record.revision + (keepsRevision ? 0 : 1)
+    const revision = keepsRevision ? record.revision : nextRevision(record.revision)
     const changed = { ...record, last_modify_time: time, revision }
     const hasNewEffects = this.#writeRowAndEffects(
       kind,

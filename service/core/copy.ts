@@ -1,6 +1,6 @@
 import { auditStatuses, isApproved } from '../../src/shared/approvals'
 import type { Book } from './book'
-import { sql } from './database'
+import { nextRevision, sql } from './database'
 import { type Dataset, datasetOf } from './datasets'
 import type { Shape } from './fields'
 import { type Kind, type StoredRecord, columnValue, isBill, kinds } from './kind'
@@ -143,7 +143,7 @@ export function createCopier(source: Book, target: Book) {
     const id = target.nextId()
     storeCopy(record.id, id) // first, since records that are copied along can reference this one
     const fields = copyFields(kind, kind.shape, { ...record, ...overrides })
-    target.insertCopy(kind, { ...fields, id, owner_id: 0, revision: 1 } as StoredRecord<any>)
+    target.insertCopy(kind, { ...fields, id, owner_id: 0, revision: nextRevision(0) } as StoredRecord<any>)
     const dataset = datasetOf(kind, columnValue(kind, record, 'type'))
     if (dataset) copied.set(dataset, (copied.get(dataset) ?? 0) + 1)
   }

@@ -26,7 +26,18 @@ export function sql(db: Db, text: string): Database.Statement {
   return statement
 }
 
+// Pages may stay open while a backup is restored. New ids and revisions depend on the time, so that they differ from those that
+// such a page remembers.
+const unixTime = () => Math.floor(Date.now() / 1000)
+
+/** Returns the next revision of a record; 0 stands for a new record. Also available in SQL. */
+export const nextRevision = (revision: number) => Math.max(revision + 1, unixTime())
+
 /** Returns a new id. All records and their rows share one sequence. */
 export function nextId(db: Db): number {
   return sql(db, 'update sequence set last = last + 1 returning last').pluck().get() as number
 }
+
+/** Continues the ids with the Unix time, which is far ahead of them. Called when the service starts. */
+export const skipUsedIds = (db: Db) =>
+  void db.prepare('update sequence set last = max(last, ?)').run(unixTime())

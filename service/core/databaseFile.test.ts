@@ -10,7 +10,7 @@ import {
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import Database from 'better-sqlite3'
-import { afterEach, expect, test } from 'vitest'
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import { Book, type Db, user } from './'
 import { openDatabaseFile, explainOpenError } from './databaseFile'
 import { guardDatabaseFile } from './walGuard'
@@ -37,6 +37,28 @@ test('creates a complete database, and only if there is none', () => {
   const again = openDatabaseFile(file, fill)
   expect(names(again)).toEqual(['林青'])
   again.close()
+})
+
+test('after a restore, records get other ids and revisions than before', () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  onTestFinished(() => void vi.useRealTimers())
+  openDatabaseFile(file, fill).close()
+  const backup = join(folder, 'backup.db')
+  copyFileSync(file, backup)
+  /** Changes the existing user, and adds another one. */
+  const saveUsers = (path: string) => {
+    const db = openDatabaseFile(path, fill)
+    const book = new Book(db, 1, { user: { id: 0, name: '' }, now: '2026-03-15' })
+    const { revision } = book.patch(user, book.first(user)!.id, { real_name: '林' })
+    const { id } = book.save(user, { user_name: '周禾' })
+    db.close()
+    return { id, revision }
+  }
+  const before = saveUsers(file)
+  vi.setSystemTime(Date.now() + 60_000)
+  const after = saveUsers(backup)
+  expect(after.revision).toBeGreaterThan(before.revision)
+  expect(after.id).toBeGreaterThan(before.id)
 })
 
 test('creates no database in place of a link to a disconnected disk', () => {

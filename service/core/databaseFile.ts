@@ -14,7 +14,7 @@ import {
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import Database from 'better-sqlite3'
-import type { Db } from './database'
+import { type Db, skipUsedIds } from './database'
 import { openDatabase } from './openDatabase'
 import { hasBooksMark, hasForeignWal } from './walGuard'
 
@@ -42,7 +42,9 @@ export function openDatabaseFile(file: string, fill: (db: Db) => void): Db {
     accessSync(realFile, constants.R_OK | constants.W_OK) // SQLite would report missing permissions as a disk error
     checkDatabaseFile(realFile)
   } else createDatabaseFile(realFile, fill)
-  return openDatabase(realFile)
+  const db = openDatabase(realFile)
+  skipUsedIds(db)
+  return db
 }
 
 /** Returns the real path of a file, because SQLite keeps the write-ahead log there, not beside a link. */

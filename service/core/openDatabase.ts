@@ -4,7 +4,7 @@ import { dirname, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import Database from 'better-sqlite3'
 import { auditStatuses } from '../../src/shared/approvals'
-import type { Db } from './database'
+import { nextRevision, type Db } from './database'
 import { briefIndexColumns, fieldColumns, linkColumns } from './kind'
 import { ledgerColumns } from './ledgerFields'
 import { reportChangedMonths } from './changedMonths'
@@ -234,6 +234,7 @@ function configure(db: Db, inFile: boolean): Db {
   }
   for (const [name, run] of Object.entries(textFunctions))
     db.function(name, { deterministic: true }, (text) => run(`${text ?? ''}`))
+  db.function('nextRevision', nextRevision)
   db.pragma('cache_size = -65536')
   if (inFile) {
     // Memory mapping makes reading from all over a large file faster.

@@ -56,7 +56,7 @@ function updateSettings(book: Book, text: string, update: (list: ReferenceList) 
      select id, kind, fields from records
      where book = @book and kind in ('auditSetting', 'employee') and deleted = 0 and instr(fields, @text)`,
   ).all({ company: book.companyId, book: book.id, text }) as { id: number; kind: string; fields: string }[]
-  const write = sql(book.db, 'update records set fields = ?, revision = revision + 1 where id = ?')
+  const write = sql(book.db, 'update records set fields = ?, revision = nextRevision(revision) where id = ?')
   for (const { id, kind, fields } of found) {
     const setting = JSON.parse(fields) as Row
     const updatedLists = referenceListsIn(book, kind, setting).filter(update)

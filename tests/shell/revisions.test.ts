@@ -43,22 +43,25 @@ test('a save sends the revision that the page has shown, whatever the name of th
   page,
 }) => {
   const save = page.getByRole('button', { name: /^ ?保 ?存/ })
+  /** Returns the field `seen` with the current revision of a record. */
+  const seen = (id: number) =>
+    `${id}:${app.db.prepare('select revision from records where id = ?').pluck().get(id)}`
   const { PayTypeList } = await app.ask('FinanceService', 'GetPayTypeList')
   const [{ paytype_id, paytype_name }] = PayTypeList
+  const seenAccount = seen(paytype_id)
   await app.open('editorPayType', { paytype_id, paytype_name })
   await save.click()
-  await expect.poll(() => app.sent('SavePayType')[0]).toMatchObject({ seen: `${paytype_id}:2` })
+  await expect.poll(() => app.sent('SavePayType')[0]).toMatchObject({ seen: seenAccount })
 
   const { CategoryList } = await app.ask('CategoryService', 'GetCategoryList', {
     category_type: 'incometype',
   })
+  const seenCategory = seen(CategoryList[0].category_id)
   await app.open('editorClassify', {
     classifyType: 1,
     category_id: CategoryList[0].category_id,
     parent_id: 0,
   })
   await save.click()
-  await expect
-    .poll(() => app.sent('SaveCategory')[0])
-    .toMatchObject({ seen: `${CategoryList[0].category_id}:1` })
+  await expect.poll(() => app.sent('SaveCategory')[0]).toMatchObject({ seen: seenCategory })
 })
