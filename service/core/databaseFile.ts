@@ -16,7 +16,7 @@ import { dirname, join } from 'node:path'
 import Database from 'better-sqlite3'
 import { type Db, skipUsedIds } from './database'
 import { openDatabase } from './openDatabase'
-import { hasBooksMark, hasForeignWal } from './walGuard'
+import { compareWithWal, hasBooksMark } from './walGuard'
 
 /**
  * Thrown if a database file can't be opened safely. The message tells the user why and what to do; the file is unchanged.
@@ -37,7 +37,7 @@ export function openDatabaseFile(file: string, fill: (db: Db) => void): Db {
     return db
   }
   const realFile = followLink(file)
-  rejectForeignWal(realFile)
+  checkWal(realFile)
   if (existsSync(realFile)) {
     accessSync(realFile, constants.R_OK | constants.W_OK) // SQLite would report missing permissions as a disk error
     checkDatabaseFile(realFile)
@@ -49,14 +49,7 @@ export function openDatabaseFile(file: string, fill: (db: Db) => void): Db {
 
 /** Returns the real path of a file, because SQLite keeps the write-ahead log there, not beside a link. */
 function followLink(file: string): string {
-  if (existsSync(file)) {
-    const realFile = realpathSync(file)
-    // Older versions wrote the `-sign` file beside the link. If there is one, the `-sign` file beside the real file is
-    // outdated.
-    if (lstatSync(file).isSymbolicLink() && existsSync(`${file}-sign`))
-      for (const each of [realFile, file]) rmSync(`${each}-sign`, { force: true })
-    return realFile
-  }
+  if (existsSync(file)) return realpathSync(file)
   const isBrokenLink = !!lstatSync(file, { throwIfNoEntry: false })
   if (isBrokenLink)
     throw new DatabaseFileError(
@@ -65,17 +58,26 @@ function followLink(file: string): string {
   return file
 }
 
-function rejectForeignWal(file: string): void {
-  if (!hasForeignWal(file)) return
-  throw new DatabaseFileError(
-    existsSync(file)
-      ? describeForeignWal(file)
-      : `${file} is missing, but ${file}-wal still contains its latest changes. Put ${file} back. Or move ${file}-wal to another folder to start without them.`,
-  )
+/**
+ * Throws a `DatabaseFileError` if the write-ahead log doesn't continue the file. Moves a log away whose changes the file already
+ * contains.
+ */
+function checkWal(file: string): void {
+  const wal = `${file}-wal`
+  rmSync(`${file}-sign`, { force: true }) // left over from an older version
+  if (!existsSync(file)) {
+    if (!statSync(wal, { throwIfNoEntry: false })?.size) return
+    throw new DatabaseFileError(
+      `${file} is missing, but ${wal} still contains its latest changes. Put ${file} back. Or move ${wal} to another folder to start without them.`,
+    )
+  }
+  const state = compareWithWal(file)
+  if (state === 'older') throw new DatabaseFileError(describeForeignWal(file))
+  if (state === 'newer') renameSync(wal, `${wal}-old`)
 }
 
 const describeForeignWal = (file: string) =>
-  `${file} has replaced another database, whose latest changes are still in ${file}-wal. To continue with the new file, move ${file}-wal to another folder. To keep those changes, put the previous file back.`
+  `${file} and ${file}-wal don't belong together. If the folder was copied while the service was running, the copy is incomplete: use another one. If ${file} was replaced by a backup, move ${file}-wal to another folder. To keep the changes in it, put the previous file back.`
 
 /** Creates the file under a temporary name, so that an interrupted start leaves no incomplete database. */
 function createDatabaseFile(file: string, fill: (db: Db) => void): void {

@@ -66,8 +66,8 @@ test('after a crash, the database opens with all changes, and a backup in its pl
   const missing = copyFolder('missing')
   rmSync(missing)
   for (const [books, message] of [
-    [restored, 'has replaced another database'],
-    [copyFolder('of the same day', 'running.db'), 'has replaced another database'],
+    [restored, "don't belong together"],
+    [copyFolder('of the same day', 'running.db'), "don't belong together"],
     [missing, 'is missing'],
   ] as const) {
     const readFiles = () =>
@@ -80,6 +80,20 @@ test('after a crash, the database opens with all changes, and a backup in its pl
   const copy = serve(restored)
   expect(names(copy.db)).toEqual(['林青'])
   copy.close()
+})
+
+test('of the folders that were copied during a checkpoint, the complete ones open with all changes', () => {
+  const { db } = serve(file, 0)
+  addUser(db, '周禾')
+  const before = copyFolder('before')
+  addUser(db, '陆远')
+  vi.advanceTimersByTime(5000)
+  const withoutFile = copyFolder('the file was copied before', 'before/books.db')
+  copyFileSync(file, before)
+  expect(() => serve(withoutFile)).toThrow('the copy is incomplete')
+  const complete = serve(before)
+  expect(names(complete.db)).toEqual(['林青', '周禾', '陆远'])
+  complete.close()
 })
 
 test('notices that the file was replaced or moved, but accepts other processes that read and serve it', () => {

@@ -1,32 +1,33 @@
-import { randomInt } from 'node:crypto'
-import {
-  closeSync,
-  existsSync,
-  openSync,
-  readFileSync,
-  readSync,
-  rmSync,
-  statSync,
-  writeFileSync,
-} from 'node:fs'
+import { closeSync, openSync, readSync, statSync } from 'node:fs'
 import type { Db } from './database'
 
 // SQLite writes changes to the write-ahead log first, `books.db-wal`, and moves them into the database file at a checkpoint.
-// If the file is replaced by a backup after a crash, SQLite would apply the log of the old file to the new one and
-// damage it. So each checkpoint gives the file a new signature. `books.db-sign` contains the signatures of the files to
-// which the log belongs. The signature is SQLite's `application_id`, bytes 68 to 71 of the file: our mark, then two random
-// bytes.
+// A log can't be used with an older or newer state of its file. Such a pair arises if the file is replaced by a backup after a
+// crash, or if the folder is copied during a checkpoint. So each checkpoint gives the file a new signature, and the next log
+// begins with it. The signature is SQLite's `application_id`, bytes 68 to 71 of the first page: our mark, then a number that
+// grows with time.
 
 /** First half of the `application_id` of all our database files. */
 export const booksMark = 0x42_4f
 
-function readHeaderBytes(handle: number): Buffer {
-  const header = Buffer.alloc(100)
-  return header.subarray(0, readSync(handle, header, 0, 100, 0))
+/** Returns whether a file got signature `a` after `b`. The numbers start again every 45 days. */
+const isNewer = (a: number, b: number) => ((a - b - 1) & 0xffff) < 0x8000
+
+/** Returns a new signature: the current minute, or the next number if several checkpoints are made in a minute. */
+function nextSignature(last: number): number {
+  const minute = Math.floor(Date.now() / 60_000)
+  return booksMark * 2 ** 16 + ((isNewer(minute, last) ? minute : last + 1) & 0xffff)
 }
+
+const headerSize = 100
+function readHeaderBytes(handle: number, position = 0): Buffer {
+  const header = Buffer.alloc(headerSize)
+  return header.subarray(0, readSync(handle, header, 0, headerSize, position))
+}
+const hasMark = (signature: number) => signature >> 16 === booksMark
 /** Returns whether a file is a database of this service. Databases of older versions have no mark, and count as others. */
-export const hasBooksMark = (file: string) => signatureIn(readFileHeader(file)) >> 16 === booksMark
-const signatureIn = (header: Buffer) => (header.length === 100 ? header.readInt32BE(68) : 0)
+export const hasBooksMark = (file: string) => hasMark(signatureIn(readFileHeader(file)))
+const signatureIn = (header: Buffer) => (header.length === headerSize ? header.readInt32BE(68) : 0)
 
 /**
  * Returns the first 100 bytes of a file, or fewer if the file is shorter. Throws an error if there is no such file. Never
@@ -44,21 +45,40 @@ export function readFileHeader(file: string): Buffer {
 const walSize = (file: string) => statSync(`${file}-wal`, { throwIfNoEntry: false })?.size ?? 0
 
 /**
- * Returns whether the write-ahead log beside a database file belongs to another file.
- * - If there is a log but no database file, returns true.
- * - If there is no log, returns false, and deletes the log's signature file.
+ * Returns the signatures in the write-ahead log of a file: that of the file, then that of the next checkpoint if it had begun.
+ * Logs of older versions may contain none.
  */
-export function hasForeignWal(file: string): boolean {
-  if (!walSize(file)) {
-    rmSync(`${file}-sign`, { force: true }) // without a log it has no meaning
-    return false
+function readWalSignatures(file: string): number[] {
+  const signatures: number[] = []
+  const handle = openSync(`${file}-wal`, 'r')
+  try {
+    // After a header of 32 bytes, the log consists of pages, each with a header of 24 bytes.
+    const header = readHeaderBytes(handle)
+    const [pageSize, salt] = [header.readUInt32BE(8), header.readUInt32BE(16)]
+    for (let position = 32; ; position += 24 + pageSize) {
+      const page = readHeaderBytes(handle, position)
+      // Pages with another salt belong to another log, and SQLite ignores them.
+      if (page.length < headerSize || page.readUInt32BE(8) !== salt) return signatures
+      const pageNumber = page.readUInt32BE(0)
+      if (pageNumber === 1) signatures.push(page.readInt32BE(24 + 68))
+    }
+  } finally {
+    closeSync(handle)
   }
-  // Older versions wrote no signatures: then the log is taken to belong to the file.
-  const signatures = existsSync(`${file}-sign`) && readFileSync(`${file}-sign`, 'utf8')
-  return (
-    !existsSync(file) ||
-    (!!signatures && !signatures.split(' ').includes(`${signatureIn(readFileHeader(file))}`))
-  )
+}
+
+/**
+ * Compares a database file with the write-ahead log beside it, and returns:
+ * - 'current' if the log continues the file, or if there is no log
+ * - 'newer' if the file already contains the changes in the log
+ * - 'older' if the file lacks changes that were made before those in the log
+ */
+export function compareWithWal(file: string): 'current' | 'newer' | 'older' {
+  // The file first: if another process makes a checkpoint meanwhile, the log must never look obsolete.
+  const signature = signatureIn(readFileHeader(file))
+  const signatures = walSize(file) ? readWalSignatures(file) : []
+  if (!signatures.length || signatures.includes(signature)) return 'current'
+  return hasMark(signature) && isNewer(signature, signatures.at(-1)!) ? 'newer' : 'older'
 }
 
 const checkInterval = 5000
@@ -70,7 +90,7 @@ const checksPerHour = 3_600_000 / checkInterval
  * - If the file is replaced, moved or disconnected, calls `onReplaced`. This function has to end the process, but must not
  *   close the database.
  * - If the write-ahead log exceeds `maxWalSize` bytes, or after an hour without changes, moves the log into the file. This is
- *   rare, because a backup of the folder is damaged if it is made at the same moment.
+ *   rare, because a copy of the folder is incomplete if it is made at the same moment.
  */
 export function guardDatabaseFile(
   db: Db,
@@ -83,17 +103,16 @@ export function guardDatabaseFile(
   // Always by path: some versions of Node.js report another device for a handle on Windows.
   const stat = () => statSync(path, { throwIfNoEntry: false })
   const { dev, ino } = stat()!
-  const writeSignatures = (...signatures: number[]) =>
-    writeFileSync(`${db.name}-sign`, signatures.join(' '), { flush: true })
   let lastSignature = readSignature()
+  /** Size of the write-ahead log after the last checkpoint. */
+  let emptyWalSize = 0
   /** Size of the write-ahead log at the last check, and for how many checks it has been the same. */
   let [lastWalSize, unchangedChecks] = [0, 0]
 
+  const logSignature = (signature: number) => db.pragma(`application_id = ${signature}`)
   function checkpoint() {
-    const next = booksMark * 2 ** 16 + randomInt(2 ** 16)
-    // The process may end at any moment. Until the checkpoint is complete, the log belongs to either signature.
-    writeSignatures(readSignature(), next)
-    db.pragma(`application_id = ${next}`)
+    const next = nextSignature(lastSignature)
+    logSignature(next)
     const timeout = db.pragma('busy_timeout', { simple: true })
     db.pragma('busy_timeout = 0') // if another process is reading, the next check tries again
     try {
@@ -102,9 +121,10 @@ export function guardDatabaseFile(
       db.pragma(`busy_timeout = ${timeout}`)
     }
     lastSignature = readSignature()
-    if (lastSignature === next) writeSignatures(next)
+    logSignature(next) // at the beginning of the next log
+    emptyWalSize = walSize(db.name)
   }
-  function check() {
+  function check(isClosing = false) {
     let isSameFile = true
     try {
       // A disk that was disconnected and connected again gets a new device number, and the open handle has become useless.
@@ -120,8 +140,10 @@ export function guardDatabaseFile(
       unchangedChecks = size === lastWalSize ? unchangedChecks + 1 : 0
       lastWalSize = size
       const isIncomplete = signature !== expected // the last checkpoint didn't finish
-      const hasOldChanges = size > 0 && unchangedChecks >= checksPerHour
-      if (isSameFile && (isIncomplete || size > maxWalSize || hasOldChanges)) checkpoint()
+      const newSize = size - emptyWalSize
+      const hasOldChanges = newSize > 0 && unchangedChecks >= checksPerHour
+      const isDue = isClosing || isIncomplete || newSize > maxWalSize || hasOldChanges
+      if (isSameFile && isDue) checkpoint()
     } catch {
       // For example a full disk, or a network drive that is unreachable for a moment. The next check tries again.
     }
@@ -129,18 +151,13 @@ export function guardDatabaseFile(
   }
 
   db.pragma('wal_autocheckpoint = 0')
+  logSignature(lastSignature)
   checkpoint()
-  const timer = setInterval(check, checkInterval)
+  const timer = setInterval(() => check(), checkInterval)
   return () => {
     clearInterval(timer)
-    check()
+    check(true)
     db.close()
     closeSync(handle)
-    if (existsSync(`${db.name}-wal`)) return // another process has the database open
-    try {
-      rmSync(`${db.name}-sign`, { force: true })
-    } catch {
-      // The next start deletes it.
-    }
   }
 }
