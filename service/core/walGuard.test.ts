@@ -1,12 +1,15 @@
+import { spawnSync } from 'node:child_process'
 import {
   copyFileSync,
   cpSync,
+  mkdirSync,
   mkdtempSync,
   readFileSync,
   readdirSync,
   renameSync,
   rmSync,
   symlinkSync,
+  writeFileSync,
 } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
@@ -148,3 +151,19 @@ test.each(['file', 'link'])(
     copy.close()
   },
 )
+
+test('a backup contains all changes and files while the service runs, and replaces no other one', () => {
+  const { db } = serve(file)
+  addUser(db, '周禾')
+  mkdirSync(join(dirname(file), 'files'))
+  writeFileSync(join(dirname(file), 'files', '0a1b.png'), '')
+  const target = join(folder, 'backup')
+  const backUp = () =>
+    spawnSync(process.execPath, ['scripts/backup.mjs', target], { env: { ...process.env, DATA: file } })
+  expect(`${backUp().stdout}`).toContain(target)
+  expect(readdirSync(target, { recursive: true })).toEqual(['books.db', 'files', 'files/0a1b.png'])
+  const copy = serve(join(target, 'books.db'))
+  expect(names(copy.db)).toEqual(['林青', '周禾'])
+  copy.close()
+  expect(`${backUp().stderr}`).toContain('exists already')
+})
