@@ -1,16 +1,16 @@
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { mkdtempSync, readdirSync, rmSync } from 'node:fs'
+import { mkdtempSync, readdirSync, rmSync, statSync } from 'node:fs'
 import { type AddressInfo, createServer } from 'node:net'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import Database from 'better-sqlite3'
 import { expect, onTestFinished, test } from 'vitest'
 
 test('creates a database on the first start, and leaves one alone that another service has open', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'books-'))
   onTestFinished(() => rmSync(folder, { recursive: true, force: true }))
-  const file = join(folder, 'books.db')
+  const file = join(folder, 'data', 'books.db')
   /** Starts the service, stops it once it is ready, and returns what it has printed. */
   const start = async (port = 0) => {
     const env = {
@@ -33,7 +33,8 @@ test('creates a database on the first start, and leaves one alone that another s
     return printed
   }
   expect(await start()).toContain(`Created a new database with an example company: ${file}`)
-  expect(readdirSync(folder).filter((name) => name.startsWith('books'))).toEqual(['books.db'])
+  expect(readdirSync(dirname(file))).toEqual(['books.db', 'files'])
+  expect(statSync(dirname(file)).mode & 0o77).toBe(0)
 
   // A service of an older version has the database open.
   const other = new Database(file)

@@ -1,5 +1,5 @@
 import { once } from 'node:events'
-import { existsSync, writeSync } from 'node:fs'
+import { chmodSync, existsSync, lstatSync, writeSync } from 'node:fs'
 import { dirname, join, resolve } from 'node:path'
 import { serve } from '@hono/node-server'
 import type { Hono } from 'hono'
@@ -67,6 +67,7 @@ function startService() {
     fillBooks(empty, clock(TODAY).now)
     isNew = true
   })
+  if (!process.env.DATA) hideDefaultFolder()
   const close =
     file === ':memory:' ? () => db.close() : guardDatabaseFile(db, exitWithoutClosing, { path: file })
   // Closing the terminal sends SIGHUP, also on Windows. Ctrl+Break sends SIGBREAK there.
@@ -126,6 +127,18 @@ function readAllowedHosts(): string[] {
     return exitWithError(
       `HOSTS contains ${(error as { input?: string }).input}, which isn't a host name. Correct it, such as books.example.com.`,
     )
+  }
+}
+
+/** Hides the folder `data` from the other accounts of this machine. Older versions created it so that all could read it. */
+function hideDefaultFolder(): void {
+  const folder = dirname(file)
+  const stats = lstatSync(folder)
+  const isPublic = stats.isDirectory() && (stats.mode & 0o007) > 0
+  try {
+    if (isPublic) chmodSync(folder, 0o700)
+  } catch {
+    // The folder belongs to another account, which has chosen its permissions.
   }
 }
 

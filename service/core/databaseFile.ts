@@ -83,7 +83,7 @@ const describeForeignWal = (file: string) =>
 function createDatabaseFile(file: string, fill: (db: Db) => void): void {
   const temporary = `${file}.${process.pid}`
   const remove = (...paths: string[]) => paths.forEach((path) => rmSync(path, { force: true }))
-  mkdirSync(dirname(file), { recursive: true })
+  mkdirSync(dirname(file), { recursive: true, mode: 0o700 }) // hidden from other accounts of this machine
   remove(temporary)
   let db: Db | undefined
   try {
