@@ -10,7 +10,7 @@ import { fillBooks, signIn } from './sampleData'
 import { replaceDefaultPasswords } from './sampleData/defaultPasswords'
 import { runDailyJobs } from './due'
 import { parseHostNames } from './requestGuard'
-import { clock, createServer } from './server'
+import { clock, createServer, isTimeZone } from './server'
 
 for (const file of ['.env.local', '.env']) if (existsSync(file)) process.loadEnvFile(file)
 // On Windows, `set DATA=D:\books.db && npm start` adds a space to the value.
@@ -23,6 +23,7 @@ const {
   TODAY,
   HOSTS = '',
   SERVICE_HOST,
+  TZ,
   VITE_APP_PASSWORD,
 } = process.env
 const file = DATA === ':memory:' ? DATA : resolve(DATA)
@@ -62,6 +63,10 @@ async function listen(): Promise<number> {
 
 function startService() {
   const allowedHosts = readAllowedHosts()
+  if (TZ && !isTimeZone(TZ))
+    exitWithError(
+      `TZ contains ${TZ}, which isn't the name of a time zone. Correct it, such as Asia/Shanghai.`,
+    )
   let isNew = false
   const db = openDatabaseFile(file, (empty) => {
     fillBooks(empty, clock(TODAY).now)

@@ -10,7 +10,7 @@ import { sessions } from './core'
 import { hashSecret } from './core/passwordHashing'
 import { createTestBooks, signIn } from './sampleData'
 import { parseHostNames } from './requestGuard'
-import { actions, clock, createServer, type ServerOptions } from './server'
+import { actions, clock, createServer, isTimeZone, type ServerOptions } from './server'
 
 type Reply = Record<string, any>
 
@@ -498,6 +498,11 @@ test('the day begins at midnight in Shanghai, whatever the machine’s time zone
   const at = new Date('2026-03-31T16:05:00Z')
   expect(clock(undefined, at)).toEqual({ today: '2026-04-01', now: '2026-04-01 00:05:00' })
   vi.unstubAllEnvs()
+})
+
+test('accepts only full names of time zones, since others mean something else than users expect', () => {
+  const names = ['Asia/Shanghai', 'UTC', 'UTC+8', 'CST', 'Asia/Shangai']
+  expect(names.filter(isTimeZone)).toEqual(['Asia/Shanghai', 'UTC'])
 })
 
 test('stored files can’t run scripts, and videos can be played', async () => {

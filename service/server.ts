@@ -228,10 +228,23 @@ function createRequestContext(db: Db, fields: RequestFields, base: BaseContext):
  * the date. The time zone is that of `TZ`, by default Shanghai.
  */
 export function clock(day?: string, at = new Date()) {
-  const timeZone = process.env.TZ ? undefined : 'Asia/Shanghai'
+  const timeZone = process.env.TZ || 'Asia/Shanghai'
   // The Swedish locale formats dates and times as the database stores them.
   const [today = '', time] = at.toLocaleString('sv', { timeZone }).split(' ')
   return { today: day || today, now: `${day || today} ${time}` }
+}
+
+/**
+ * Returns whether a name is the full name of a time zone, such as Asia/Shanghai. Others are misleading: CST is in America, and
+ * UTC+8 is west of Greenwich.
+ */
+export function isTimeZone(name: string): boolean {
+  try {
+    new Date().toLocaleString('sv', { timeZone: name })
+    return name === 'UTC' || name.includes('/')
+  } catch {
+    return false
+  }
 }
 
 /** Sends a request on to the same path of another host, and returns the reply. */
