@@ -41,3 +41,6 @@ export function nextId(db: Db): number {
 /** Continues the ids with the Unix time, which is far ahead of them. Called when the service starts. */
 export const skipUsedIds = (db: Db) =>
   void db.prepare('update sequence set last = max(last, ?)').run(unixTime())
+
+/** The ids of seed data are smaller, those of records that were entered after the first start are larger. */
+export const maxSeedId = 1_000_000_000

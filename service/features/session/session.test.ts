@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { sessions } from '../../core'
+import { skipUsedIds } from '../../core/database'
 import { createTestBooks, signIn } from '../../sampleData'
 import { replaceDefaultPasswords } from '../../sampleData/defaultPasswords'
 import { answer } from '../../server'
@@ -235,9 +236,11 @@ test('a password change ends all other sessions, and a password recovery ends al
   expect(login(mobile, 'secret3')).toHaveProperty('userId')
 })
 
-test('a known default password is replaced by a random one, once', () => {
+test('a known default password is replaced by a random one, once, but not that of a new employee', () => {
   const { db, ask, login } = start()
   const session = login(mobile, password)
+  skipUsedIds(db)
+  ask('SaveUser_Step1', { ...session, user_name: '小李', real_name: '李想', password })
   ask('ChangePassword', { ...session, oldpassword: password, newpassword: 'secret2', repassword: 'secret2' })
   const clerk = login(signIn.clerk.name, signIn.clerk.password)
   const newPasswords = replaceDefaultPasswords(db)
@@ -246,6 +249,7 @@ test('a known default password is replaced by a random one, once', () => {
   expect(login(signIn.clerk.name, newPasswords[0]!.password)).toHaveProperty('userId')
   expect(ask('StartLogin', clerk)).toHaveProperty('refused')
   expect(login(mobile, 'secret2')).toHaveProperty('userId')
+  expect(sessions.isLoginNameTaken(db, '小李')).toBe(true)
   expect(replaceDefaultPasswords(db)).toEqual([])
 })
 
