@@ -7,6 +7,7 @@ import vue from '@vitejs/plugin-vue'
 import components from 'unplugin-vue-components/vite'
 import { type Plugin, defineConfig } from 'vite'
 import app from './package.json' with { type: 'json' }
+import { hashSources } from './scripts/hashSources.mjs'
 import { generateTypes } from './scripts/names.mjs'
 
 const service = `http://127.0.0.1:${process.env.PORT ?? 8400}`
@@ -87,8 +88,8 @@ const fetchFirst: Plugin = {
 }
 
 /**
- * Compresses the files once, instead of for each request. The file `whole` is written last and marks a complete build: a
- * full disk or a killed process can leave an incomplete one.
+ * Compresses the files once, instead of for each request. The file `whole` is written last and says what was built: a full
+ * disk or a killed process can leave an incomplete build.
  */
 const compressed: Plugin = {
   name: 'compressed',
@@ -98,7 +99,7 @@ const compressed: Plugin = {
         const path = join(dir!, name)
         writeFileSync(`${path}.gz`, gzipSync(readFileSync(path), { level: 9 }))
       }
-    writeFileSync(join(dir!, 'whole'), '')
+    writeFileSync(join(dir!, 'whole'), hashSources())
   },
 }
 

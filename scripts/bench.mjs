@@ -2,5 +2,5 @@ import { run } from './install.mjs'
 
 const { ensureBrowser } = await import('./browser.mjs')
 ensureBrowser()
-run('npx', 'vite', 'build', '--logLevel', 'warn')
-run('npx', 'tsx', 'bench/main.ts')
+const isBuilt = run('node_modules/vite/bin/vite.js', 'build', '--logLevel', 'warn')
+if (!isBuilt || !run('node_modules/tsx/dist/cli.mjs', 'bench/main.ts')) process.exitCode = 1

@@ -33,7 +33,8 @@ export function ensureBrowser() {
       if (!findBrowser()) apt(`install -y --no-install-recommends ${browser} fonts-noto-cjk`)
   }
   if (findBrowser()) return
-  const { status } = spawnSync('npx playwright install chromium', { stdio: 'inherit', shell: true })
+  const install = ['node_modules/@playwright/test/cli.js', 'install', 'chromium']
+  const { status } = spawnSync(process.execPath, install, { stdio: 'inherit' })
   if (status !== 0) {
     console.error("Couldn't install a browser. Install Chromium yourself, and set CHROMIUM to its path.")
     process.exit(1)

@@ -1,17 +1,16 @@
 // Installs the packages if some are missing or outdated, or don't run on this version of Node.js. Must not import any
 // package.
 import { spawnSync } from 'node:child_process'
-import { existsSync, readFileSync } from 'node:fs'
+import { existsSync, readFileSync, renameSync, rmSync } from 'node:fs'
 import { fileURLToPath } from 'node:url'
 import './checkNodeVersion.mjs'
 
 process.chdir(fileURLToPath(new URL('..', import.meta.url)))
 
-/** Runs a command and shows its output. Ends this process if the command fails. */
-export function run(...command) {
-  const { status } = spawnSync(command.join(' '), { stdio: 'inherit', shell: true })
-  if (status !== 0) process.exit(status ?? 1)
-}
+/** Runs a script with this version of Node.js, and shows its output. Returns whether it has succeeded. */
+export const run = (...args) => spawnSync(process.execPath, args, { stdio: 'inherit' }).status === 0
+
+export const updateHint = 'Run `npm ci` and `npm run build` as the owner of this folder, and start again.'
 
 const readPackages = (lockFile) =>
   existsSync(lockFile) ? JSON.parse(readFileSync(lockFile, 'utf8')).packages : {}
@@ -34,9 +33,31 @@ function doesDatabaseModuleRun() {
   return spawnSync(process.execPath, ['-e', open], { stdio: 'ignore' }).status === 0
 }
 
-// The build needs the development packages, also if NODE_ENV or npm's settings exclude them.
-if (!arePackagesInstalled() || !doesDatabaseModuleRun())
-  run('npm', 'ci', '--include=dev', '--no-fund', '--no-audit')
+/** Installs the packages, and returns whether that has succeeded. If not, the old ones are still there. */
+function installPackages() {
+  const [packages, oldPackages] = ['node_modules', 'node_modules.old']
+  const remove = (folder) => rmSync(folder, { recursive: true, force: true })
+  try {
+    // npm writes this file last. Without it, an installation was interrupted, and the old packages are still put aside.
+    const isComplete = existsSync(`${packages}/.package-lock.json`)
+    remove(isComplete ? oldPackages : packages)
+    if (isComplete) renameSync(packages, oldPackages)
+  } catch {
+    return false // this user may not change the folder
+  }
+  const isInstalled = spawnSync('npm ci', { stdio: 'inherit', shell: true }).status === 0
+  if (!isInstalled && existsSync(oldPackages)) {
+    remove(packages)
+    renameSync(oldPackages, packages)
+  }
+  remove(oldPackages)
+  return isInstalled
+}
+
+if ((!arePackagesInstalled() || !doesDatabaseModuleRun()) && !installPackages()) {
+  console.error(`\n  Packages are missing or outdated. ${updateHint}`)
+  if (!doesDatabaseModuleRun()) process.exit(1)
+}
 // `sharp` is optional, so a start doesn't wait for its download.
 if (!existsSync('node_modules/sharp'))
   console.log(

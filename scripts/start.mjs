@@ -1,19 +1,16 @@
-import { existsSync, readdirSync, statSync } from 'node:fs'
+import { existsSync, readFileSync } from 'node:fs'
+import { hashSources } from './hashSources.mjs'
 
 await import('./checkPort.mjs')
-const { run } = await import('./install.mjs')
+const { run, updateHint } = await import('./install.mjs')
 
-// Builds the app if its sources have changed since the last build. `ctime` is the time when a file was put here; an unpacked
-// file may have a much older `mtime`.
-const lastChange = (path) =>
-  !existsSync(path)
-    ? 0
-    : statSync(path).isDirectory()
-      ? Math.max(0, ...readdirSync(path).map((name) => lastChange(`${path}/${name}`)))
-      : statSync(path).ctimeMs
-const sources = ['src', 'public', 'index.html', 'package-lock.json', 'vite.config.ts', '.env', '.env.local']
-if (lastChange('dist/whole') < Math.max(...sources.map(lastChange)))
-  run('npx', 'vite', 'build', '--logLevel', 'warn')
+// Builds the app if its sources have changed since the last build. The service may run as a user who can't write the build.
+const build = 'dist/whole'
+const isUpToDate = existsSync(build) && readFileSync(build, 'utf8') === hashSources()
+if (!isUpToDate && !run('node_modules/vite/bin/vite.js', 'build', '--logLevel', 'warn')) {
+  console.error(`\n  The app is missing or outdated. ${updateHint}`)
+  if (!existsSync(build)) process.exit(1)
+}
 
 // The service runs in this process. If it was started by npm, it ends when npm has ended.
 const parent = process.ppid

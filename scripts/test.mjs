@@ -44,5 +44,5 @@ if (failed.length) {
   process.exitCode = 1
 } else {
   console.log('\n— browser')
-  run('npm', 'run', '--silent', 'browser')
+  if (!run('node_modules/@playwright/test/cli.js', 'test')) process.exitCode = 1
 }
