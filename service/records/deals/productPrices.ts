@@ -36,21 +36,21 @@ export function calculateCostPrice(book: Book, product_id: number, cost_type: nu
 
 /**
  * Returns what a customer last paid for a product, or what a supplier last charged. The map has a price for each unit, in
- * yuan without tax: `Map { '箱' => 120 }`. Only the last 20 documents count.
+ * yuan without tax: `Map { '箱' => 120 }`. Only the last 20 documents count, and free goods don't.
  */
 export function findLastPrices(
   book: Book,
   side: DocumentSide,
   criteria: { payee_id: number; product_id: number },
 ): Map<string, number> {
-  const priceField = side === 'sales' ? 'sale_price' : 'purchase_price'
+  const price = `value ->> ${jsonPath(sales, 'product_list', side === 'sales' ? 'sale_price' : 'purchase_price')}`
   const { closed, open } = tradeFlows[side][documentTypes.order]
   const lines = book.withHiddenRecords.query<{ unit: string; price: number }>(
-    `select value ->> ${jsonPath(sales, 'product_list', 'unit')} as unit, value ->> ${jsonPath(sales, 'product_list', priceField)} as price
+    `select value ->> ${jsonPath(sales, 'product_list', 'unit')} as unit, ${price} as price
      from (select record, date as day from effects where book = @book and ledger = 'trade' and party = @payee_id
              and item = @product_id and flow in (${closed}, ${open}) order by date desc, record desc limit 20)
        join records on records.id = record, json_each(fields, ${jsonPath(sales, 'product_list')})
-     where value ->> ${jsonPath(sales, 'product_list', 'product_id')} = @product_id order by day, record`,
+     where value ->> ${jsonPath(sales, 'product_list', 'product_id')} = @product_id and ${price} > 0 order by day, record`,
     criteria,
   )
   const productRecord = book.withHiddenRecords.get(product, criteria.product_id, { includeDeleted: true })
