@@ -228,9 +228,14 @@ export function legacyPickerSettings(comeType: unknown): ComeType {
 }
 
 /** Returns the request fields that tell the service for which kind of document the user selects goods. */
-export const purposeFields = ({ op_type = goodsPurposes.other, title }: GoodsPickerSettings) => ({
+export const purposeFields = ({
+  op_type = goodsPurposes.other,
+  title,
+  hasMemberDiscount,
+}: GoodsPickerSettings & Pick<ComeType, 'hasMemberDiscount'>) => ({
   op_type,
   op_type_name: title,
+  ...(hasMemberDiscount && { is_member_order: 1 }),
 })
 
 const productionDefaults: Pick<GoodsPickerSettings, 'stockName' | 'price' | 'initialQuantity'> = {

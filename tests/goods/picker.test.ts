@@ -1,4 +1,5 @@
 import { type App, expect, test } from '../app'
+import { addMember } from '../members/member'
 import { addGoods, boxed } from '../products/goods'
 
 /** Opens a goods picker for a form that already has these lines. */
@@ -96,8 +97,13 @@ test('a member gets his discount once, also after an attempt with an invalid qua
   app,
   page,
 }) => {
-  await addGoods(app, { 花盆: { sale_price: 100 }, 花架: {} })
-  await pickFor(app, 12, 'sales_order_select_goods', '', { discount_rate: 8.5 })
+  const { ids, warehouse: warehouse_id } = await addGoods(app, { 花盆: { sale_price: 100 }, 花架: {} })
+  const { payee_id } = await addMember(app)
+  // The discount is deducted from the normal price, not from the last one.
+  const product_data = [{ id: 0, product_id: ids.花盆, unit: '个', quantity: 1, sale_price: 85 }]
+  const lastSale = { op_type: 1, payee_id, date: '2026-03-18', warehouse_id, product_data }
+  await app.ask('StockService', 'SaveSales', lastSale)
+  await pickFor(app, 12, 'sales_order_select_goods', '', { payee_id, discount_rate: 8.5 })
   await page.getByRole('checkbox', { name: '花盆' }).click()
   await page.getByRole('checkbox', { name: '花架' }).click()
   const stand = page.locator('.goods', { hasText: '花架' }).first()

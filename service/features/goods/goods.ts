@@ -77,13 +77,17 @@ function withCostPrices(_: RequestFields, context: Context, rows: Rows): Rows {
 }
 
 /**
- * Replaces the sale price of each unit by the last one that the customer has paid, if the company has enabled that. Members
- * get a discount on the normal price instead.
+ * Replaces the sale price of each unit by the last one that the customer has paid, if the company has enabled that. In
+ * member sales, the app deducts the member's discount from the normal price instead.
  */
-function withLastSalePrices({ payee_id }: RequestFields, { book, settings }: Context, rows: Rows): Rows {
+function withLastSalePrices(
+  { payee_id, is_member_order }: RequestFields,
+  { book, settings }: Context,
+  rows: Rows,
+): Rows {
   const customer =
     isSettingOn(settings, 'sale_get_last_price') && book.withHiddenRecords.find(counterparty, payee_id)
-  if (!customer || customer.is_member) return rows
+  if (!customer || is_member_order === '1') return rows
   return rows.map((row) => {
     const lastPricesByUnit = findLastPrices(book, 'sales', { payee_id: customer.id, product_id: row.id })
     // The normal price is empty if the user can't see prices. Then the last one stays hidden, too.

@@ -68,11 +68,14 @@ test.each([
   expect(holds()).toEqual([100, 500])
 })
 
-test('members are offered the normal price, not the one that they paid last', () => {
+test('members are offered the price that they paid last, but the normal one in member sales', () => {
   const { stock, order, settle, payee_id, warehouse_id, pot, line } = openCashier()
   settle(order(1, { product_data: [line(1, { sale_price: 9 })] }), { offset_balance: 9 })
-  const { ProductList } = stock('SelectProduct', { payee_id, warehouse_id, keyword: '花盆' })
-  expect(ProductList.find(({ id }: Reply) => id === pot).sale_price).toBe('10')
+  const offered = (fields: object) => {
+    const { ProductList } = stock('SelectProduct', { payee_id, warehouse_id, keyword: '花盆', ...fields })
+    return ProductList.find(({ id }: Reply) => id === pot).sale_price
+  }
+  expect([offered({}), offered({ is_member_order: 1 })]).toEqual(['9', '10'])
 })
 
 test('member orders have their own list and rights, and are found by a search of all orders', () => {
