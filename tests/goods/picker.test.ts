@@ -117,6 +117,24 @@ test('a member gets his discount once, also after an attempt with an invalid qua
   ])
 })
 
+test('a customer gets a box at the last price, with the tax rate of that sale', async ({ app, page }) => {
+  const soil = { ...boxed, sale_tax_rate: 13 }
+  const { ids, warehouse: warehouse_id } = await addGoods(app, { 营养土: soil })
+  const customer = { customer_name: '拾光', status: 1 }
+  const { id: payee_id } = await app.ask('CustomerService', 'SaveCustomer', customer)
+  const product_data = [{ id: 0, product_id: ids.营养土, unit: '箱', quantity: 1, sale_price: 90 }]
+  const lastSale = { op_type: 1, payee_id, date: '2026-03-18', warehouse_id, product_data }
+  await app.ask('StockService', 'SaveSales', lastSale)
+  await pickFor(app, 5, 'sales_order_select_goods', '', { payee_id })
+  await page.getByRole('checkbox', { name: '营养土' }).click()
+  await page.getByRole('radio', { name: '箱' }).click()
+  await page.getByRole('button', { name: '加入购物车' }).click()
+  await page.getByRole('button', { name: '选好了' }).click()
+  expect(await app.stored('sales_order_select_goods')).toMatchObject([
+    { unit: '箱', sale_price: '90', sale_tax_rate: '0' },
+  ])
+})
+
 test('adds products by one barcode or by several in a row', async ({ app, page }) => {
   await addGoods(app, { 花盆: { bar_code: '69&#1', stock: 9 }, 花架: { bar_code: '692' } })
   await app.store('purchase_order_select_goods', '')

@@ -12,6 +12,7 @@ test('the picker offers the customer’s last price for each unit', () => {
     category_id: findOrCreateDefaultCategory(book, 'producttype').id,
     unit: '个',
     sale_price: 10,
+    sale_tax_rate: 13,
     bar_code: '690',
     is_multi_unit: 1,
     vice_unit1: '箱',
@@ -33,6 +34,9 @@ test('the picker offers the customer’s last price for each unit', () => {
     return [row!.sale_price, ...row!.unit_list.map((unit: Reply) => unit.sale_price)]
   }
   expect(prices('SelectProduct', { payee_id: regular })).toEqual(['8.5', '8.5', '110'])
+  const [row] = ask('StockService.SelectProduct', { payee_id: regular }).ProductList as Reply[]
+  const taxRates = [row!, ...row!.unit_list].map((unit: Reply) => unit.sale_tax_rate)
+  expect(taxRates).toEqual(['0', '0', '13'])
   expect(prices('SelectProductByBarcode', { payee_id: regular, bar_code: '690' })[0]).toBe('8.5')
   // A barcode may have been entered with spaces or dashes, as it is printed.
   ask('StockService.SaveProduct', { productId: pot, bar_code: '6 90-1 ' })

@@ -13,7 +13,7 @@ import {
   stockSortOrder,
 } from '../../records/goods/productLists'
 import { numbersToTexts, priceVisibility, toProductRows } from '../../records/goods/productReply'
-import { calculateCostPrice, findLastPrices } from '../../records/deals/productPrices'
+import { calculateCostPrice, findLastSalePrices } from '../../records/deals/productPrices'
 
 /** Titles of documents that take goods out of stock. The picker sends them as `op_type_name`. */
 const shippingTitles = Object.values(comeTypes)
@@ -77,8 +77,8 @@ function withCostPrices(_: RequestFields, context: Context, rows: Rows): Rows {
 }
 
 /**
- * Replaces the sale price of each unit by the last one that the customer has paid, if the company has enabled that. In
- * member sales, the app deducts the member's discount from the normal price instead.
+ * Replaces the sale price of each unit by the last one that the customer has paid, with its tax rate, if the company has
+ * enabled that. In member sales, the app deducts the member's discount from the normal price instead.
  */
 function withLastSalePrices(
   { payee_id, is_member_order }: RequestFields,
@@ -89,17 +89,16 @@ function withLastSalePrices(
     isSettingOn(settings, 'sale_get_last_price') && book.withHiddenRecords.find(counterparty, payee_id)
   if (!customer || is_member_order === '1') return rows
   return rows.map((row) => {
-    const lastPricesByUnit = findLastPrices(book, 'sales', { payee_id: customer.id, product_id: row.id })
-    // The normal price is empty if the user can't see prices. Then the last one stays hidden, too.
-    const lastPrice = (unit: string, normalPrice: string) =>
-      normalPrice && String(lastPricesByUnit.get(unit) ?? normalPrice)
+    const lastPricesByUnit = findLastSalePrices(book, { payee_id: customer.id, product_id: row.id })
+    const lastPrice = (unit: string, sale_price: string) => {
+      const last = lastPricesByUnit.get(unit)
+      // The normal price is empty if the user can't see prices. Then the last one stays hidden, too.
+      return last && sale_price ? numbersToTexts(last) : { sale_price, sale_tax_rate: row.sale_tax_rate }
+    }
     return {
       ...row,
-      sale_price: lastPrice(row.unit, row.sale_price),
-      unit_list: row.unit_list.map((unit) => ({
-        ...unit,
-        sale_price: lastPrice(unit.vice_unit, unit.sale_price),
-      })),
+      ...lastPrice(row.unit, row.sale_price),
+      unit_list: row.unit_list.map((unit) => ({ ...unit, ...lastPrice(unit.vice_unit, unit.sale_price) })),
     }
   })
 }

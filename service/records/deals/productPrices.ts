@@ -1,4 +1,3 @@
-import type { DocumentSide } from '../../../src/shared/documentTotals'
 import { documentTypes } from '../../../src/shared/documents'
 import { costTypes } from '../../../src/shared/settings'
 import { type Book, jsonPath } from '../../core'
@@ -35,25 +34,27 @@ export function calculateCostPrice(book: Book, product_id: number, cost_type: nu
 }
 
 /**
- * Returns what a customer last paid for a product, or what a supplier last charged. The map has a price for each unit, in
- * yuan without tax: `Map { '箱' => 120 }`. Only the last 20 documents count, and free goods don't.
+ * Returns what a customer last paid for a product, by unit: the price in yuan without tax, and the tax rate in percent.
+ * Only the last 20 documents count, and free goods don't.
  */
-export function findLastPrices(
+export function findLastSalePrices(
   book: Book,
-  side: DocumentSide,
   criteria: { payee_id: number; product_id: number },
-): Map<string, number> {
-  const price = `value ->> ${jsonPath(sales, 'product_list', side === 'sales' ? 'sale_price' : 'purchase_price')}`
-  const { closed, open } = tradeFlows[side][documentTypes.order]
-  const lines = book.withHiddenRecords.query<{ unit: string; price: number }>(
-    `select value ->> ${jsonPath(sales, 'product_list', 'unit')} as unit, ${price} as price
+): Map<string, { sale_price: number; sale_tax_rate: number }> {
+  const { closed, open } = tradeFlows.sales[documentTypes.order]
+  const lineField = (name: 'product_id' | 'unit' | 'sale_price' | 'tax_rate') =>
+    `value ->> ${jsonPath(sales, 'product_list', name)}`
+  const lines = book.withHiddenRecords.query<{ unit: string; sale_price: number; sale_tax_rate: number }>(
+    `select ${lineField('unit')} as unit, ${lineField('sale_price')} as sale_price, ${lineField('tax_rate')} as sale_tax_rate
      from (select record, date as day from effects where book = @book and ledger = 'trade' and party = @payee_id
              and item = @product_id and flow in (${closed}, ${open}) order by date desc, record desc limit 20)
        join records on records.id = record, json_each(fields, ${jsonPath(sales, 'product_list')})
-     where value ->> ${jsonPath(sales, 'product_list', 'product_id')} = @product_id and ${price} > 0 order by day, record`,
+     where ${lineField('product_id')} = @product_id and ${lineField('sale_price')} > 0 order by day, record`,
     criteria,
   )
   const productRecord = book.withHiddenRecords.get(product, criteria.product_id, { includeDeleted: true })
   // Documents keep the former name of a renamed unit. Lines are sorted by day, so the latest price replaces earlier ones.
-  return new Map(lines.map(({ unit, price }) => [findProductUnit(productRecord, unit)?.unit ?? unit, price]))
+  return new Map(
+    lines.map(({ unit, ...lastPrice }) => [findProductUnit(productRecord, unit)?.unit ?? unit, lastPrice]),
+  )
 }

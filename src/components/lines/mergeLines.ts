@@ -6,6 +6,8 @@ export interface GoodsUnit {
   sale_price: number | string
   purchase_price: number | string
   stock_count: number | string
+  /** In percent. Only units with the last prices of a customer have it. */
+  sale_tax_rate?: number | string
   /** How many base units it holds. */
   ratio?: number | string
   allow_decimal?: number
