@@ -1,8 +1,10 @@
 import { expect, test } from 'vitest'
+import { costTypes } from '../../../src/shared/settings'
 import { Book, balance, clearDatasets } from '../../core'
 import { seededRandom } from '../../core/consistency.testing'
 import { product } from '../../records/goods/products'
 import { tradeSides } from '../../records/deals/tradeSides'
+import { calculateCostPrice } from '../../records/deals/productPrices'
 import { costPrice } from '../../records/goods/costPrices'
 import { closeDocument } from './closing'
 import { openShop } from './shop.testing'
@@ -112,6 +114,21 @@ test('the product page, the next sale, the stock and reports show the same cost 
   // A form that was opened before the change sends the old price.
   stock('SaveProductAssemble', { productId: kit, purchase_price: 19.5, shown_price: 19.5 })
   expect(costs(kit)).toEqual(all('17.50'))
+})
+
+test('a discount on a purchase reduces the cost of its goods, and a return takes back what was paid', () => {
+  const { buy, pay, bought, book, pot, line } = openShop()
+  const costs = () =>
+    [costTypes.latestPurchase, costTypes.averagePurchase].map((type) => calculateCostPrice(book, pot, type))
+  const goods = { discount_amount: 960, product_data: [line(960, { purchase_price: 2 })] }
+  const id = buy(0, goods)
+  pay(id, 0)
+  // The average includes 40 pieces in stock at 6 yuan.
+  expect(costs()).toEqual([1, 1.2])
+  const [{ id: refund_product_id }] = bought(id).product_list
+  const returned = [{ ...goods.product_data[0], refund_product_id }]
+  pay(buy(0, { ...goods, op_type: 2, relation_id: id, product_data: returned }), 0, { op_type: 2 })
+  expect(costs()[1]).toBe(6)
 })
 
 test('emptying a price removes the entered one: the latest other price applies, and earlier days keep theirs', () => {

@@ -51,9 +51,8 @@ export const stockModes = { byStockStep: 1, immediate: 2, none: 3 }
 defineLedger('trade', anyBalance, { owner: 'record' })
 /**
  * Flows of the ledger 'trade': by side, by `op_type`, and for closed and open documents. A posting of a line contains the
- * product as item, the counterparty as party, the quantity in base units, the amount without tax and the cost as charge.
- * Amounts of sales are also without the discount on the document. Returns post positive values; only the flow distinguishes
- * them.
+ * product as item, the counterparty as party, the quantity in base units, the amount without tax and without the discount on
+ * the document, and the cost as charge. Returns post positive values; only the flow distinguishes them.
  */
 export const tradeFlows = {
   sales: { [documentTypes.order]: { closed: 1, open: 11 }, [documentTypes.return]: { closed: 2, open: 12 } },
@@ -357,14 +356,18 @@ const defineDocumentKind = (
     },
   })
 
-/** Returns the unit prices that a closed purchase sets: without tax, and before carriage and discount. */
-const purchasePrices = (purchase: Document) =>
-  purchase.op_type === documentTypes.order && purchase.order_status === orderStatuses.closed
-    ? toPriceEntries(
-        purchase,
-        purchase.product_list.map(({ purchase_price: price, ...line }) => ({ ...line, price })),
-      )
-    : []
+/** Returns the unit prices that a closed purchase sets: without tax and carriage, and less the discount on the document. */
+function purchasePrices(purchase: Document) {
+  const { op_type, order_status, product_list, discount_amount } = purchase
+  if (op_type !== documentTypes.order || order_status !== orderStatuses.closed) return []
+  const { goods: goodsTotal } = calculateDocumentTotals(product_list.map(toPricedLine('purchase')))
+  // A discount beyond the price of the goods reduces the carriage.
+  const paidShare = discount_amount ? Math.max(0, 1 - discount_amount / goodsTotal) : 1
+  return toPriceEntries(
+    purchase,
+    product_list.map(({ purchase_price, ...line }) => ({ ...line, price: purchase_price * paidShare })),
+  )
+}
 
 /**
  * Returns whether the lines of a document may come from the purchase list. This is only true for purchases, not for returns.

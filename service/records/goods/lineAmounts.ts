@@ -15,8 +15,8 @@ export const linePrice = (side: DocumentSide, { sale_price = 0, purchase_price =
   side === 'sales' ? sale_price : purchase_price
 
 /**
- * Returns the amount of each line of a document, excluding tax, in yuan. In sales, each line's share of the document's
- * discount is subtracted.
+ * Returns the amount of each line of a document, excluding tax, in yuan. Each line's share of the document's discount is
+ * subtracted.
  */
 export function netLineAmounts(
   side: DocumentSide,
@@ -25,8 +25,7 @@ export function netLineAmounts(
   const amountsWithTax = product_list.map(({ amount = 0 }) => amount)
   const goodsTotal = amountsWithTax.reduce((sum, amount) => sum + amount, 0)
   // A discount beyond the price of the goods reduces the carriage.
-  const goodsDiscount = side === 'sales' ? Math.min(discount_amount, goodsTotal) : 0
-  const discounts = prorate(goodsDiscount, amountsWithTax)
+  const discounts = prorate(Math.min(discount_amount, goodsTotal), amountsWithTax)
   return product_list.map((line, index) => {
     const paidShare = line.amount ? 1 - discounts[index]! / line.amount : 1
     return round(linePrice(side, line) * line.quantity * paidShare)
