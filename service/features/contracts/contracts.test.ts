@@ -182,6 +182,22 @@ test("an entered total of a contract doesn't depend on its lines", () => {
   expect(() => sign({ contract_amount_type: 2 })).toThrow('请输入合同金额')
 })
 
+test('deliveries add up to the entered total of a contract, also if its goods have no prices', () => {
+  const entered = { contract_amount_type: 2, total_amount: 500 }
+  const { deliver, sale, sign, info, ask, stock, line, payee_id, head } = openWithContract(entered)
+  const lastPrice = () => Number(ask('StockService.SelectProduct', { payee_id }).ProductList[0].sale_price)
+  const totals = [deliver(4), deliver(6)].map((id) => Number(sale(id).total_amount))
+  expect(totals).toEqual([192.2, 307.8])
+  expect(lastPrice()).toBe(10)
+
+  const contract_id = sign({ ...entered, product_data: [line(10, { sale_price: 0 })] })
+  const [due] = info({ contractId: contract_id, is_deliver: 1 }).product_list
+  const product_data = [{ ...due, id: 0, contract_product_id: due.id }]
+  const { id } = stock('SaveSales', { op_type: 1, ...head, contract_id, product_data })
+  expect(sale(id).total_amount).toBe('500.00')
+  expect(lastPrice()).toBe(10)
+})
+
 test('sales and purchase contracts can be shared, each with its own key', () => {
   const { ask, id, sign } = openWithContract()
   const key = (data_id: number) => ask('UserService.CreateShare', { share_type: 3, data_id }).share_key

@@ -38,6 +38,7 @@ import {
 } from '../../records/masterData/customFieldValues'
 import { updateCommissions } from '../../records/deals/commissions'
 import { canSendAmounts } from '../../records/deals/dealLinks'
+import { withDeliveryPrices } from '../../records/deals/contractDelivery'
 import { type Contract, type ContractLine, hasDeliveriesOrBills } from '../../records/deals/contracts'
 import { type Document } from '../../records/deals/documents'
 import { allowedProfitActions, canSeeProfit } from '../../records/deals/profit'
@@ -184,7 +185,10 @@ const isDelivered = ({ order_status, audit_status }: Document) =>
   order_status === orderStatuses.closed &&
   (audit_status === auditStatuses.pending || audit_status === auditStatuses.approved)
 
-/** Returns the lines with the quantity that isn't delivered yet, and what is left of the discount on the contract. */
+/**
+ * Returns the lines with the quantity that isn't delivered yet and the prices for it, and what is left of the discount on the
+ * contract.
+ */
 function getUndelivered(book: Book, side: TradeSide, contract: Contract) {
   const deliveries = listDeliveries(book.withHiddenRecords, side, contract).filter(isDelivered)
   const remainingDiscount = deliveries.reduce(
@@ -195,7 +199,7 @@ function getUndelivered(book: Book, side: TradeSide, contract: Contract) {
     balance(book.withHiddenRecords, 'contract.lines', { item: id }).quantity
   return {
     discount_amount: Math.max(0, round(remainingDiscount)),
-    product_list: contract.product_list
+    product_list: withDeliveryPrices(book, side, contract)
       .map((line) => ({ ...line, quantity: undeliveredQuantity(line) }))
       .filter(({ quantity }) => quantity > 0),
   }

@@ -1,6 +1,11 @@
 import { isApproved } from '../../../src/shared/approvals'
-import { type Book, refuse } from '../../core'
-import type { Contract } from './contracts'
+import { contractAmountTypes } from '../../../src/shared/documents'
+import { prorate } from '../../../src/shared/documentTotals'
+import { type Book, refuse, round } from '../../core'
+import { findProductUnit } from '../goods/goodsLines'
+import { unitPrices } from '../goods/productReply'
+import { product } from '../goods/products'
+import type { Contract, ContractLine } from './contracts'
 import type { Document } from './documents'
 import type { TradeSide } from './tradeSides'
 
@@ -19,6 +24,35 @@ export function findContractToDeliver(
   const contract = book.get(kind, Number(contractId))
   if (!isApproved(contract)) refuse('该合同尚未审核通过,不能交付')
   return contract
+}
+
+/**
+ * Returns the lines of a contract with the prices at which they are delivered. If a user has entered the amount of the
+ * contract, each line gets its share of it, so that the orders add up to what is paid. The shares are in proportion to the
+ * amounts of the lines, or to the usual prices of their goods if the contract has no prices.
+ */
+export function withDeliveryPrices(
+  book: Book,
+  { priceField }: TradeSide,
+  { contract_amount_type, total_amount, discount_amount, product_list }: Contract,
+): ContractLine[] {
+  if (contract_amount_type !== contractAmountTypes.entered) return product_list
+  const usualAmount = ({ product_id, unit, ratio, quantity }: ContractLine) => {
+    const goods = book.withHiddenRecords.get(product, product_id, { includeDeleted: true })
+    const unitIndex = findProductUnit(goods, unit)?.unitIndex ?? 0
+    return Number(unitPrices(goods, unitIndex, ratio)[priceField]) * quantity
+  }
+  const lines = product_list.filter(({ quantity }) => quantity > 0)
+  const amounts = lines.map(({ amount }) => amount)
+  // The orders deduct the discount.
+  const shares = prorate(
+    total_amount + discount_amount,
+    amounts.some(Boolean) ? amounts : lines.map(usualAmount),
+  )
+  return lines.map((line, index) => {
+    const priceWithTax = shares[index]! / line.quantity
+    return { ...line, sale_price: round(priceWithTax / (1 + line.tax_rate / 100), 8) }
+  })
 }
 
 /**
