@@ -104,7 +104,7 @@ export {
 } from './messages'
 export { openDatabase } from './openDatabase'
 export { logOperation } from './operationLog'
-export { periodLock, periodLockTypes, requireNoPeriodLock } from './periodLocks'
+export { lockCondition, periodLock, periodLockTypes, requireNoPeriodLock } from './periodLocks'
 export type { Price } from './prices'
 export { parsePage, sortNumberOrder, type Criterion, type Range } from './query'
 export { findReadIds, markAsRead } from './readReceipts'

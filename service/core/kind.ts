@@ -234,6 +234,8 @@ interface KindOptions<S extends Shape> extends Partial<Record<FieldColumn, (keyo
    * former prices were cleared from the book.
    */
   updatePrices?(id: number, book: Book, how?: { areCleared?: boolean }): void
+  /** Updates the costs in records of this kind after the prices of a product have changed. */
+  updateCosts?(productId: number, book: Book): void
 }
 
 /** A kind of record, as `defineKind` returns it: its options with their defaults, and what follows from its shape. */

@@ -47,12 +47,11 @@ export function updatePriceHistory(db: Db, bookId: number, kind: Kind, record: S
     `insert into prices (record, book, ${priceColumns.join()}) values (@record, @book, ${priceColumns.map((name) => `@${name}`).join()})`,
   )
   for (const price of after) insert.run({ ...price, record: id, book: bookId })
-  const shownPrices = [...before, ...after].filter(({ shown }) => shown)
-  return [...new Set(shownPrices.map(({ product }) => product))]
+  return [...new Set([...before, ...after].map(({ product }) => product))]
 }
 
 /**
- * Sets the purchase prices of products to the latest prices in the price history.
+ * Sets the purchase prices of products to the latest prices in the price history, and updates costs that depend on them.
  * - `areCleared`: true if prices are missing in the history because records were cleared. Products that have a price then
  *   keep it.
  */
@@ -62,5 +61,8 @@ export function updateProductPrices(
   options?: { areCleared?: boolean },
 ): void {
   for (const kind of kinds.values())
-    if (kind.updatePrices) for (const id of productIds) kind.updatePrices(id, book, options)
+    for (const id of productIds) {
+      kind.updatePrices?.(id, book, options)
+      kind.updateCosts?.(id, book)
+    }
 }

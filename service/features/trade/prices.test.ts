@@ -131,6 +131,22 @@ test('a discount on a purchase reduces the cost of its goods, and a return takes
   expect(costs()[1]).toBe(6)
 })
 
+test('goods that were sold before they were bought cost the first price that is entered', () => {
+  for (const purchased_sync_price of [1, 2]) {
+    const { buy, pay, sell, receive, stock, book, line, typed, warehouse_id } = openShop({
+      purchased_sync_price,
+    })
+    const goods = { product_name: '花架', unit: '个', category_id: typed('producttype') }
+    const stand = { product_id: book.save(product, { ...goods, opening: [{ warehouse_id, count: 9 }] }).id }
+    const salesId = sell(0, { product_data: [line(2, stand)] })
+    receive(salesId, 20)
+    for (const purchase_price of [7, 8])
+      pay(buy(0, { date: '2026-03-12', product_data: [line(5, { ...stand, purchase_price })] }), 0)
+    expect(stock('GetSalesProfitInfo', { salesId }).SalesProfitInfo.purchase_price).toBe('14.00')
+    expect(stock('SalesGrossProfit').total_cost).toBe('14.00')
+  }
+})
+
 test('emptying a price removes the entered one: the latest other price applies, and earlier days keep theirs', () => {
   const { buy, pay, stock, book, pot, line } = openShop()
   const bought = buy(0, { date: '2026-03-12', product_data: [line(1)] })

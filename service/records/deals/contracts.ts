@@ -26,6 +26,7 @@ import { contractEffects, contractFlows } from './contractLedgers'
 import { calculateCostPrice } from './productPrices'
 import { dealFields, summarizeLines, dealLineFields } from './documents'
 import { profitLinkEffects } from './profitLinks'
+import { unknownCostsUpdater } from './unknownCosts'
 
 // Contracts with customers and suppliers. Orders deliver them, and bills and debts are booked for them.
 
@@ -146,6 +147,7 @@ function defineContractKind(side: 'sales' | 'purchase', title: string, approvalC
         total_amount: money.parse(isEntered ? contract.total_amount : sums.total, '合同金额'),
       }
     },
+    ...(isSale && { updateCosts: unknownCostsUpdater(name) }),
     immediateEffects: ({ product_list }) =>
       product_list
         .filter(({ bill_id }) => bill_id && !isSale)

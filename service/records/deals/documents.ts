@@ -42,6 +42,7 @@ import { commissionFields } from './commissions'
 import { contractDeliveryEffects } from './contractLedgers'
 import { profitLinkEffects, profitFields } from './profitLinks'
 import { purchaseBill } from './purchaseBills'
+import { unknownCostsUpdater } from './unknownCosts'
 
 // Documents: sales, purchases, their returns, and quotations. A document moves goods and money only when it is closed.
 
@@ -315,6 +316,7 @@ const defineDocumentKind = (
           ? { price_mode: price_mode || priceMode(book), dated: dated || last_modify_time.slice(0, 10) }
           : {},
     }),
+    ...(side === 'sales' && { updateCosts: unknownCostsUpdater(side) }),
     immediateEffects: (document) => [
       ...document.product_list.flatMap((line) => immediateLineEffects(side, document, line)),
       // A reopened document delivers nothing until it is closed again.
