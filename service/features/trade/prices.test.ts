@@ -147,6 +147,16 @@ test('goods that were sold before they were bought cost the first price that is 
   }
 })
 
+test('goods that were sold don’t count in the average cost price', () => {
+  const { buy, pay, sell, receive, book, pot, line } = openShop()
+  receive(sell(40), 0)
+  pay(buy(0, { product_data: [line(10, { purchase_price: 50 })] }), 0)
+  expect(calculateCostPrice(book, pot, costTypes.averagePurchase)).toBe(50)
+  receive(sell(4), 0)
+  pay(buy(0, { product_data: [line(6, { purchase_price: 70 })] }), 0)
+  expect(calculateCostPrice(book, pot, costTypes.averagePurchase)).toBe(60)
+})
+
 test('emptying a price removes the entered one: the latest other price applies, and earlier days keep theirs', () => {
   const { buy, pay, stock, book, pot, line } = openShop()
   const bought = buy(0, { date: '2026-03-12', product_data: [line(1)] })

@@ -1,6 +1,6 @@
 import { documentTypes } from '../../../src/shared/documents'
 import { costTypes } from '../../../src/shared/settings'
-import { type Book, jsonPath } from '../../core'
+import { type Book, jsonPath, round } from '../../core'
 import { findProductUnit } from '../goods/goodsLines'
 import { product } from '../goods/products'
 import { costPrice } from '../goods/costPrices'
@@ -8,29 +8,49 @@ import { type DocumentLine, sales, tradeFlows } from './documents'
 
 /**
  * Returns the cost price of a product's base unit in yuan. `cost_type` is a setting of the company, a code from `costTypes`.
- * The average includes the opening stock.
+ * The average is that of the goods that are still there: those sold don't count any more.
  *
  * Without purchases, returns the price entered for the product, or else the cost of its assembly parts, or else 0.
  */
 export function calculateCostPrice(book: Book, product_id: number, cost_type: number): number {
   if (cost_type === costTypes.zero) return 0
-  if (cost_type !== costTypes.averagePurchase) return costPrice(book, product_id)
-  const { cost_price, opening } = book.withHiddenRecords.get(product, product_id, { includeDeleted: true })
-  const { [documentTypes.order]: purchaseFlows, [documentTypes.return]: returnFlows } = tradeFlows.purchase
-  const [bought] = book.withHiddenRecords.query<{ amount: number; quantity: number }>(
-    `select yuan(total(iif(flow = ${returnFlows.closed}, -amount, amount))) as amount,
-       units(total(iif(flow = ${returnFlows.closed}, -quantity, quantity))) as quantity
-     from effects where book = @book and ledger = 'trade' and item = @product_id
-       and flow in (${purchaseFlows.closed}, ${returnFlows.closed})`,
-    { product_id },
-  ) as [{ amount: number; quantity: number }]
-  const openingQuantity = opening.reduce((sum, { count }) => sum + count, 0)
-  // Opening stock without a price is valued at the first purchase price. The day '' is before all others.
-  const openingPrice = openingQuantity && (Number(cost_price) || costPrice(book, product_id, ''))
-  const quantity = bought.quantity + openingQuantity
-  const worth = bought.amount + openingQuantity * openingPrice
-  const average = quantity > 0 ? Math.max(0, worth / quantity) : 0
+  const average = cost_type === costTypes.averagePurchase && calculateMovingAverage(book, product_id)
   return average || costPrice(book, product_id)
+}
+
+/**
+ * Returns the average price of the goods that were bought and not sold yet, per base unit in yuan. It includes the opening
+ * stock. Returns 0 if everything was sold.
+ */
+function calculateMovingAverage(book: Book, product_id: number): number {
+  const { cost_price, opening } = book.withHiddenRecords.get(product, product_id, { includeDeleted: true })
+  const { order, return: returned } = documentTypes
+  const flows = {
+    bought: tradeFlows.purchase[order].closed,
+    sentBack: tradeFlows.purchase[returned].closed,
+    sold: tradeFlows.sales[order].closed,
+    takenBack: tradeFlows.sales[returned].closed,
+  }
+  const movements = book.withHiddenRecords.query<Record<'flow' | 'count' | 'amount' | 'cost', number>>(
+    `select flow, units(quantity) as count, yuan(amount) as amount, yuan(charge) as cost from effects
+     where book = @book and ledger = 'trade' and item = @product_id and flow in (${Object.values(flows).join()})
+     order by date, record`,
+    { product_id },
+  )
+  let quantity = opening.reduce((sum, { count }) => sum + count, 0)
+  // Opening stock without a price is valued at the first purchase price. The day '' is before all others.
+  let worth = quantity && quantity * (Number(cost_price) || costPrice(book, product_id, ''))
+  for (const { flow, count, amount, cost } of movements) {
+    if (flow === flows.bought) worth += amount
+    else if (flow === flows.sentBack) worth -= amount
+    else if (flow === flows.takenBack) worth += cost
+    else worth -= quantity && (worth / quantity) * count
+    const isIncoming = flow === flows.bought || flow === flows.takenBack
+    quantity = round(quantity + (isIncoming ? count : -count), 6)
+    // Goods that were sold before they were bought have no price.
+    if (quantity <= 0) quantity = worth = 0
+  }
+  return quantity && Math.max(0, worth / quantity)
 }
 
 /**
