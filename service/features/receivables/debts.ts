@@ -12,7 +12,8 @@ import {
 } from '../../core'
 import type { Filter } from '../../core/query'
 import { createCustomFieldFormatter } from '../../records/masterData/customFieldValues'
-import { subUnit } from '../../records/masterData/counterparties'
+import { counterparty, subUnit } from '../../records/masterData/counterparties'
+import { counterpartyDueDate } from '../../records/masterData/dueDate'
 import { type DebtSide, debtSides, paidAmount } from '../../records/money/debts'
 import { saveDebt, toDebtReply, parseDebtOrder } from '../../records/money/debtEntry'
 
@@ -23,13 +24,26 @@ function save(side: DebtSide, fields: RequestFields, context: Context) {
     side.kind.name === 'payable' && relation_type === String(debtRelationTypes.outsourcing)
       ? { relation_id, relation_type }
       : {}
-  const debt = saveDebt(context, side, { ...values, ...link, id: fields[side.idField] })
+  const id = Number(fields[side.idField]) || 0
+  // Users can remove the due date of an existing debt.
+  const dueDate = id ? fields.account_period : enteredOrAgreedDueDate(side, fields, context.book)
+  const debt = saveDebt(context, side, { ...values, ...link, id, account_period: dueDate })
   if (!debt.category_id) refuse(`请选择${side.kind.title}类型`)
   const { is_account_period_required } = context.company.get(accountBook, context.book.id)
   // The short form has no field for the due date.
   const isDueDateRequired = fields.account_period !== undefined && is_account_period_required === 1
   if (isDueDateRequired && !debt.account_period) refuse('请选择账期')
   return { id: debt.id }
+}
+
+/** Returns the due date that the user has entered, or else the one by the credit period of the counterparty. */
+function enteredOrAgreedDueDate(
+  { ledger }: DebtSide,
+  { account_period, payee_id, date = '' }: RequestFields,
+  book: Book,
+): string | undefined {
+  const payee = account_period ? undefined : book.find(counterparty, payee_id)
+  return payee ? counterpartyDueDate(payee, ledger, date) : account_period
 }
 
 type DebtQuery = Filter<DebtSide['kind']['shape']>

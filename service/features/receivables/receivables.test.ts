@@ -263,6 +263,16 @@ test('a payable can be linked to an outsourcing task only, and needs a category'
   expect(() => owe(10, { relation_id: id, relation_type: 4 })).toThrow('该任务已完工')
 })
 
+test('a new debt is due after the credit period of its counterparty, unless the user enters another date', () => {
+  const { book, owe, info, party } = open('receivable')
+  book.patch(counterparty, party, { receivable_account_period_rule1: 30 })
+  const id = owe(5, { account_period: '' })
+  expect(info(id).account_period).toBe('2026-03-31')
+  expect(info(owe(5, { account_period: '2026-04-10' })).account_period).toBe('2026-04-10')
+  owe(5, { receivableId: id, account_period: '' })
+  expect(info(id).account_period).toBe('')
+})
+
 test('a due date is required only from forms that have the field', () => {
   const { ask, book, owe, info } = open('receivable')
   new Book(book.db, book.companyId, book.actor).patch(accountBook, book.id, { is_account_period_required: 1 })
