@@ -121,11 +121,15 @@ test('a debt links to sales and purchase contracts, and sends only the required 
       action_list: { hg_minus_revoke: 1 },
       contract_list: [{ ...contract, id: 7 }],
       contract_profit_list: [{ ...contract, id: 8, contract_type: 1 }],
+      expenditure_list: [
+        { id: 9, category_name: '货款', date: '2026-03-02', amount: '30.00', is_pending: 1 },
+      ],
     },
   })
   app.answer('GetContractInfo', { ContactInfo: { id: 7, action_list: {} } })
   app.answer('MinusHGRevoke', {})
   await app.open('rapBillDetail', { id: 5, billType: 1 })
+  await expect(page.getByText('待审核: 30.00元')).toBeVisible()
   for (const [place, id, type] of [
     [0, '7', '2'],
     [1, '8', '1'],

@@ -59,7 +59,33 @@ function listSettlements(context: Context, side: DebtSide, debt: Debt) {
     const settlement = { recordId: record.id, debtId: debt.id, amount }
     for (const [list, debtRow] of findOffsetDebts(context, side, settlement)) addRow(list, debtRow)
   }
+  const { kind } = billSides[side.billKind]
+  for (const { bill, amount } of findPendingSettlements(book, side, debt)) {
+    const row = { ...toLinkRow({ kind, record: bill }), amount: formatAmount(amount), is_pending: 1 }
+    for (const visibleRow of relatedRowIfVisible(context, kind, bill, row))
+      addRow(billLists[kind.name]!, visibleRow)
+  }
   return lists
+}
+
+/** Finds the bills that will settle a debt once they are approved, each with the amount. */
+function findPendingSettlements(book: Book, { billKind }: DebtSide, { id: debtId, payee_id }: Debt) {
+  const pendingBills = book.all(billSides[billKind].kind, {
+    where: { payee_id, audit_status: auditStatuses.pending },
+  })
+  return pendingBills.flatMap((bill) =>
+    bill.settled_list
+      .filter(({ id }) => id === debtId)
+      .map(({ money, bad_amount }) => ({ bill, amount: round(money + bad_amount) })),
+  )
+}
+
+/** Returns the open amount of a debt without what pending bills will settle. 0 if they settle more than is open. */
+function calculateAmountToSettle(book: Book, side: DebtSide, debt: Debt): number {
+  const pendingSettlements = findPendingSettlements(book.withHiddenRecords, side, debt)
+  const rest = pendingSettlements.reduce((left, { amount }) => round(left - amount), openAmount(debt))
+  // The open amount of a credit is below 0.
+  return rest * openAmount(debt) > 0 ? rest : 0
 }
 
 /**
@@ -120,6 +146,7 @@ function detail(side: DebtSide, debt: Debt, context: Context) {
   const lists = listSettlements(context, side, debt)
   const settlingBills = (lists[billLists[side.billKind]!] ?? []) as { id: number }[]
   const billToOpen = settlingBills.find(({ id }) => id)
+  const amountToSettle = calculateAmountToSettle(book, side, debt)
   return {
     ...toDebtReply(side, debt, book),
     ...createCustomFieldFormatter(book)(debt),
@@ -127,7 +154,8 @@ function detail(side: DebtSide, debt: Debt, context: Context) {
     ...listDealsOfBill(context, debt),
     ...approvalTrail(book.approval(side.kind, debt.id)),
     ...fieldNamed(side.billKind === 'income' ? 'income_id' : 'expenditure_id', billToOpen?.id ?? 0),
-    action_list: listDebtActions(context, side, debt, { hasBillToOpen: !!billToOpen }),
+    amount_to_settle: formatAmount(amountToSettle),
+    action_list: listDebtActions(context, side, debt, { amountToSettle, hasBillToOpen: !!billToOpen }),
   }
 }
 
@@ -136,14 +164,15 @@ function listDebtActions(
   context: Context,
   { kind, module, ledger, billKind }: DebtSide,
   debt: Debt,
-  { hasBillToOpen }: { hasBillToOpen: boolean },
+  { amountToSettle, hasBillToOpen }: { amountToSettle: number; hasBillToOpen: boolean },
 ) {
   const { book, hasRight } = context
   const allowed = allowedActions(book, kind, debt, hasRight)
   const settlements = findLinked(book.withHiddenRecords, debt, ledger)
   const isPartlySettled = settlements.length > 0
   const isOpen = isApproved(debt) && debt.amount_balance !== 0
-  const canSettle = hasRight(`${billKind}_list.add`) || rightsToSettleDebt(debt, book).some(hasRight)
+  const hasRightToSettle = hasRight(`${billKind}_list.add`) || rightsToSettleDebt(debt, book).some(hasRight)
+  const canSettle = isOpen && amountToSettle !== 0 && hasRightToSettle
   const isOffsetCredit = settlements.some(({ record }) => record.credit_id === debt.id)
   const flag = (isShown: boolean) => (isShown && !debt.is_recyclebin ? '1' : '0')
   return {
@@ -154,9 +183,9 @@ function listDebtActions(
     delete: flag(allowed.delete === '1' && !isPartlySettled),
     change_status: flag(allowed.change_status === '1' && !isPartlySettled),
     // Income settles receivables, expenses settle payables.
-    transfer_income: flag(billKind === 'income' && isOpen && canSettle),
+    transfer_income: flag(billKind === 'income' && canSettle),
     view_income: flag(billKind === 'income' && hasBillToOpen),
-    transfer_expenditure: flag(billKind === 'expenditure' && isOpen && canSettle),
+    transfer_expenditure: flag(billKind === 'expenditure' && canSettle),
     view_expenditure: flag(billKind === 'expenditure' && hasBillToOpen),
     // Offset a credit against other debts, or undo that.
     hg_minus: flag(isOpen && debt.amount_balance < 0 && hasRight(`${module}.add`)),

@@ -5,6 +5,7 @@ import { account } from '../../records/masterData/accounts'
 import { category } from '../../records/masterData/categories'
 import { counterparty } from '../../records/masterData/counterparties'
 import { project } from '../../records/masterData/projects'
+import { billSides } from '../../records/money/bills'
 import { debtSides } from '../../records/money/debts'
 import { outTask } from '../../records/production/tasks'
 import { openShop } from '../trade/shop.testing'
@@ -250,6 +251,29 @@ test.each(sideNames)("a debt that awaits approval isn't in any balance (%s)", (n
   expect(info(id).action_list).toMatchObject({ edit: '0', correction: '0', change_status: '0' })
   expect(() => owe(900, { [side.id]: id })).toThrow('已核销100.00')
 })
+
+test.each(sideNames)(
+  "a debt shows payments that await approval, and doesn't offer them again (%s)",
+  (name) => {
+    const { book, company, side, owe, pay, info } = open(name)
+    const { id: user_id, name: user_name } = company.actor.user
+    const id = owe(100)
+    book.save(auditSetting, {
+      workflow_type: billSides[debtSides[name].billKind].kind.approvalCode,
+      audit_mode: 1,
+      audit_user_list: [{ user_id, user_name, audit_user_group_id: 0 }],
+    })
+    const bill = pay(id, 60)
+    expect(info(id)).toMatchObject({
+      amount_balance: '100.00',
+      amount_to_settle: '40.00',
+      [`${debtSides[name].billKind}_list`]: [{ id: bill, amount: '60.00', is_pending: 1 }],
+      action_list: { [side.transfer]: '1', [side.view]: '1' },
+    })
+    pay(id, 40)
+    expect(info(id).action_list).toMatchObject({ [side.transfer]: '0' })
+  },
+)
 
 test('a payable can be linked to an outsourcing task only, and needs a category', () => {
   const { owe, info, book } = open('payable')

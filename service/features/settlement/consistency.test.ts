@@ -248,7 +248,9 @@ function openDeals(seed: number) {
       for (const { id, audit_status, payee_id } of rows) {
         const info = infoOf(debt, id)
         const [amount, openAmount] = [Number(info.amount), Number(info.amount_balance)]
-        const randomAmount = total(info[`${bill.toLowerCase()}_list`], 'amount')
+        const bills: Reply[] = info[`${bill.toLowerCase()}_list`] ?? []
+        const settlingBills = bills.filter(({ is_pending }) => !is_pending)
+        const randomAmount = total(settlingBills, 'amount')
         paymentsById.set(id, randomAmount)
         const paid = randomAmount + total(info.bad_list, 'amount')
         const credits = Math.sign(amount) * total(info[`hg_${name}_list`], 'hg_amount')

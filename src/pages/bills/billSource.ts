@@ -29,8 +29,8 @@ export async function loadBillSource(entry: BillEntry, source: BillSource) {
   if (!record) return
 
   const fieldNames = ['date', 'project_id', 'project_name', 'payee_id', 'payee_name', ...source.copiedFields]
-  // A debt may be paid in part already, so the bill starts with what is still open.
-  const money = record.amount_balance ?? record.money
+  // Other bills may have paid a part already, or will once they are approved. So the bill starts with the rest.
+  const money = record.amount_to_settle ?? record.amount_balance ?? record.money
   Object.assign(form, pickFields(record, fieldNames), { money, detail: record[source.detailField] })
   if (source.hasBillCategory && Number(record.category_id)) {
     Object.assign(form, pickFields(record, categoryFields), { parent_id: 0, have_child: 0 })
