@@ -42,7 +42,6 @@ const settingsWithDefault1 = [
   'outbound_order_cost_type',
   'sales_contract_amount_type',
   'purchase_contract_amount_type',
-  'receivable_payable_cancellation_sort_field',
   'receivable_payable_cancellation_sort_type',
 ] as const
 

@@ -38,7 +38,7 @@ const defaultSettings = {
   purchase_contract_amount_type: contractAmountTypes.calculated,
   receivable_payable_sort_field: dateSortFields.entryTime,
   receivable_payable_sort_type: sortDirections.ascending,
-  receivable_payable_cancellation_sort_field: dateSortFields.entryTime,
+  receivable_payable_cancellation_sort_field: dateSortFields.date,
   receivable_payable_cancellation_sort_type: sortDirections.ascending,
   is_app_contact_customer_service: 1,
   show_help: 1,

@@ -113,15 +113,16 @@ test.each(sideNames)(
   'one payment settles several debts, and reopens them when it is deleted (%s)',
   (name) => {
     const { addDebt, settle, openAmounts, cash, ask, side, other, list, book } = open(name)
-    const [first, second, third] = [addDebt(50), addDebt(30), addDebt(20)] as [number, number, number]
+    const [first, second, third] = [addDebt(50), addDebt(30), addDebt(20, { date: '2026-02-28' })]
+    // The earliest bill comes first, although it was entered last.
     expect(list().map((row) => [row.id, row.amount_balance])).toEqual([
+      [third, '20.00'],
       [first, '50.00'],
       [second, '30.00'],
-      [third, '20.00'],
     ])
     const id = settle(60, { [first]: 50, [second]: 10, [third]: '' })
     expect([openAmounts(first, second, third), cash()]).toEqual([[0, 20, 20], 60])
-    expect(list().map((row) => row.id)).toEqual([second, third])
+    expect(list().map((row) => row.id)).toEqual([third, second])
 
     // Each amount is settled exactly as selected, or the whole payment is rejected.
     const refused: [string, () => unknown][] = [

@@ -30,7 +30,8 @@ export function findOpenDebts(
   const { settings } = book
   const direction =
     settings.receivable_payable_cancellation_sort_type === sortDirections.descending ? 'desc' : 'asc'
-  const byDate = settings.receivable_payable_cancellation_sort_field === dateSortFields.date
+  // Companies that have never chosen the order have a 0.
+  const byDate = settings.receivable_payable_cancellation_sort_field !== dateSortFields.entryTime
   const order = `${byDate ? 'date' : 'add_time'} ${direction}, item ${direction}`
   return book.query<OpenDebt>(
     `select item as id, yuan(open) as open from
