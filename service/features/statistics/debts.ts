@@ -105,17 +105,22 @@ interface OpenDebt {
   count: number
 }
 
-/** Lists open debts, the longest overdue first. A debt without a due date is never overdue. */
+/**
+ * Lists open debts, the longest overdue first. A debt without a due date is never overdue. The credits of a counterparty
+ * reduce its oldest debts, so that its rows add up to its balance.
+ */
 function listOpenDebts({ kind }: DebtSide, fields: RequestFields, { book, today }: Context) {
   const overdueMonths = overdueRanges.get(fields.overdue_days_type ?? '')
   const { size, offset } = parsePage(fields)
   const [matches, keyword] = keywordCondition(fields.keyword)
   const rows = book.query<OpenDebt>(
-    `select id, due, open, count(*) over () as count from
-       (select id, due, ${ledgerFieldSql(kind, 'amount_balance', book)} as open from records
-        where book = @book and kind = @kind and deleted = 0
-          ${keyword && `and ${matches}`} and (@category = 0 or category_id = @category))
-     where open > 0 and due < @before and due >= @from ${overdueMonths ? "and due <> ''" : ''}
+    // The sum begins with the credits, which are below 0. It stays there until they are used up.
+    `select id, due, min(open, sum_so_far) as open, count(*) over () as count from
+       (select *, round(sum(open) over (partition by payee_id order by open > 0, due = '', due, id), 2) as sum_so_far from
+          (select id, due, payee_id, category_id, words, ${ledgerFieldSql(kind, 'amount_balance', book)} as open
+           from records where book = @book and kind = @kind and deleted = 0) where open <> 0)
+     where open > 0 and sum_so_far > 0 and due < @before and due >= @from ${overdueMonths ? "and due <> ''" : ''}
+       ${keyword && `and ${matches}`} and (@category = 0 or category_id = @category)
      order by due = '', due, id limit @size offset @offset`,
     {
       kind: kind.name,
