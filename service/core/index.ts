@@ -104,7 +104,13 @@ export {
 } from './messages'
 export { openDatabase } from './openDatabase'
 export { logOperation } from './operationLog'
-export { lockCondition, periodLock, periodLockTypes, requireNoPeriodLock } from './periodLocks'
+export {
+  countLockedPendingRecords,
+  lockCondition,
+  periodLock,
+  periodLockTypes,
+  requireNoPeriodLock,
+} from './periodLocks'
 export type { Price } from './prices'
 export { parsePage, sortNumberOrder, type Criterion, type Range } from './query'
 export { findReadIds, markAsRead } from './readReceipts'

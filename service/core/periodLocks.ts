@@ -1,7 +1,8 @@
+import { auditStatuses } from '../../src/shared/approvals'
 import type { Book } from './book'
 import { sql } from './database'
 import { int, date, text } from './fields'
-import { columnValue, defineKind, type Kind } from './kind'
+import { columnValue, defineKind, kinds, type Kind } from './kind'
 import { refuse } from './refusal'
 
 /**
@@ -64,4 +65,20 @@ export function requireNoPeriodLock(book: Book, kind: Kind, record: object): voi
       ? `${date}之前的账单已封账,不能添加、修改或删除`
       : '该项目已封账,不能添加、修改或删除关联账单',
   )
+}
+
+/**
+ * Returns how many records await approval although their period or project is locked. They can be neither approved nor
+ * changed. A record and those that it owns count as one.
+ */
+export function countLockedPendingRecords({ withHiddenRecords }: Book): number {
+  const kindsWithLocks = [...kinds.values()].filter((kind) => kind.hasPeriodLocks).map(({ name }) => name)
+  const [found] = withHiddenRecords.query<{ count: number }>(
+    `select count(distinct iif(each.owner_id > 0, each.owner_id, each.id)) as count
+     from records each left join records whole on whole.id = each.owner_id join records seals on ${lockCondition}
+     where each.book = @book and each.audit_status = ${auditStatuses.pending} and each.deleted = 0
+       and each.kind in (select value from json_each(@kindsWithLocks))`,
+    { kindsWithLocks: JSON.stringify(kindsWithLocks) },
+  )
+  return found!.count
 }

@@ -534,6 +534,27 @@ test('refuses to add or delete bills in a locked period or project until the loc
   ask('FinanceService.DeleteIncome', { incomeId })
 })
 
+test('a period or project can be locked only after its pending bills were approved', () => {
+  const { book, company: owner } = company
+  const { user } = owner.actor
+  book.save(auditSetting, {
+    workflow_type: 1,
+    audit_mode: 1,
+    audit_user_list: [{ user_id: user.id, user_name: user.name, audit_user_group_id: 0 }],
+  })
+  const { id: project_id } = book.first(project)!
+  const bill = { money: 5, paytype_id: book.first(account)!.id, income_date: '2026-03-10', project_id }
+  const { id: incomeId } = ask('FinanceService.SaveIncome', bill)
+  const lockDate = (date: string) => ask('FinanceService.SaveAccountSealDate', { date })
+  const lockProject = () => ask('FinanceService.SaveAccountSealProject', { project_id })
+  lockDate('2026-03-10') // locks the days before
+  for (const lock of [() => lockDate('2026-03-11'), lockProject])
+    expect(lock).toThrow('封账范围内还有1笔单据待审核')
+  ask('FinanceService.AuditIncome', { incomeId, auditType: 1 })
+  lockDate('2026-03-11')
+  lockProject()
+})
+
 test('refuses changes that would affect the profit of a locked month', () => {
   const { stock, ask, head, line, sell, receive } = openShop({ inventory_in_out: 1 })
   const goods = { ...head, date: '2026-02-10', product_data: [line(1)] }

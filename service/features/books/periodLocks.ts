@@ -1,5 +1,12 @@
 import { type Actions, actionWithRight } from '../../actions'
-import { type RequestFields, refuse, periodLock, periodLockTypes } from '../../core'
+import {
+  type Book,
+  type RequestFields,
+  countLockedPendingRecords,
+  refuse,
+  periodLock,
+  periodLockTypes,
+} from '../../core'
 import { project } from '../../records/masterData/projects'
 
 const listPeriodLocks = (type: keyof typeof periodLockTypes) =>
@@ -11,21 +18,28 @@ const deletePeriodLock = actionWithRight('account_seal.delete', ({ seal_id }: Re
   book.remove(periodLock, seal_id),
 )
 
+/** Saves a period lock. Refuses to lock records that still await approval. */
+function savePeriodLock(book: Book, lock: Record<string, unknown>): void {
+  const pendingBefore = countLockedPendingRecords(book)
+  book.save(periodLock, { ...lock, user_name: book.actor.user.name })
+  const pendingCount = countLockedPendingRecords(book) - pendingBefore
+  if (pendingCount) refuse(`封账范围内还有${pendingCount}笔单据待审核,封账后将不能审核或修改,请先审核或删除`)
+}
+
 export const FinanceService = {
   GetAccountSealDateList: listPeriodLocks('date'),
   GetAccountSealProjectList: listPeriodLocks('project'),
 
   SaveAccountSealDate: actionWithRight('account_seal.add', ({ date, remark }, { book }) => {
     if (!date) refuse('请选择封账日期')
-    book.save(periodLock, { type: periodLockTypes.date, date, remark, user_name: book.actor.user.name })
+    savePeriodLock(book, { type: periodLockTypes.date, date, remark })
   }),
   SaveAccountSealProject: actionWithRight('account_seal.add', ({ project_id, remark }, { book }) => {
     if (!(Number(project_id) > 0)) refuse('请选择封账项目')
     if (book.withHiddenRecords.first(periodLock, { type: periodLockTypes.project, project_id }))
       refuse('该项目已封账')
     const { project_name } = book.get(project, project_id)
-    const { name: user_name } = book.actor.user
-    book.save(periodLock, { type: periodLockTypes.project, project_id, project_name, remark, user_name })
+    savePeriodLock(book, { type: periodLockTypes.project, project_id, project_name, remark })
   }),
 
   DeleteAccountSealDate: deletePeriodLock,
