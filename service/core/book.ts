@@ -560,6 +560,9 @@ export class Book {
     record: StoredRecord<S>,
     approval: ApprovalHistory,
   ): StoredRecord<S> {
+    // Only approved records count in the profit. So this is a change even if the effects of the record stay the same.
+    const wasApproved = isApproved(this.withHiddenRecords.get(kind, record.id))
+    if (isApproved(record) !== wasApproved) requireNoPeriodLock(this.withHiddenRecords, kind, record)
     return this.#write(kind, record, approval)
   }
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { auditSetting } from '../../core'
+import { auditSetting, periodLock } from '../../core'
 import { type Reply, openCompany } from '../../testing'
 import { category } from '../../records/masterData/categories'
 import { employee } from '../../records/masterData/staff'
@@ -38,7 +38,7 @@ function open({ approved = false } = {}) {
     const ids = reimbursementList.map(({ id }: Reply) => id)
     return [ids, total_amount, total_audited_amount, total_unaudit_amount]
   }
-  return { ask, addUser, claim, saveClaim, pay, show, list, han }
+  return { ask, book, addUser, claim, saveClaim, pay, show, list, han }
 }
 
 test('a claim is approved, paid by a bill, and open again when the bill is deleted', () => {
@@ -93,6 +93,19 @@ test('a claim is approved, paid by a bill, and open again when the bill is delet
   ask('FinanceService.DeleteExpenditure', { expenditureId: bill })
   expect(show(id)).toMatchObject({ status_cn: '待报销', action_list: { transfer_expenditure: '1' } })
   expect(list({ status: 10 })[0]).toEqual([id])
+})
+
+test('claims of a locked period can be neither approved nor reopened', () => {
+  const { ask, book, saveClaim } = open({ approved: true })
+  const [approved, pending] = [saveClaim({}), saveClaim({})]
+  const approve = (reimbursementId: number) =>
+    ask('EmployeeService.AuditReimbursement', { reimbursementId, auditType: 1 })
+  approve(approved)
+  book.save(periodLock, { type: 1, date: '2026-03-11' })
+  expect(() => approve(pending)).toThrow('已封账')
+  expect(() => ask('EmployeeService.ReimbursementChangeStatus', { reimbursementId: approved })).toThrow(
+    '已封账',
+  )
 })
 
 test('users without the right to see claims see their own', () => {
