@@ -108,6 +108,24 @@ test('claims of a locked period can be neither approved nor reopened', () => {
   )
 })
 
+test("the payment of a claim doesn't change the profit of any month", () => {
+  const { ask, saveClaim, pay } = open()
+  const profitOf = (month: string): string =>
+    ask('FinanceService.ProfitStatistic2', {
+      profit_statistics_mode: 1,
+      start_time: `${month}-01`,
+      end_time: `${month}-31`,
+      expendituretype_ids: -1,
+      reimbursement_ids: -1,
+    }).total_profit
+  const profits = () => ['2026-02', '2026-03'].map(profitOf)
+  const id = saveClaim({ date: '2026-02-10' })
+  const before = profits()
+  pay(id, 100)
+  pay(id, 200)
+  expect(profits()).toEqual(before)
+})
+
 test('users without the right to see claims see their own', () => {
   const { addUser, saveClaim, claim } = open()
   const clerk = addUser({ reimbursement_list: { add: 1 } })

@@ -200,9 +200,9 @@ function createRecordSql(criteria: ProfitCriteria, grouping: FigureGrouping) {
 }
 type RecordSql = ReturnType<typeof createRecordSql>
 
-/** Builds the query for the records of one profit term. Write-offs have the date and the time of entry of the write-off. */
+/** Builds the query for one profit term. Postings have the date and the time of entry of the record that has made them. */
 function buildTermQuery(
-  { figure, kind, amount, condition, countsWriteOffs, usesEmployeeDepartment }: ProfitTerm,
+  { figure, kind, amount, condition, postings, usesEmployeeDepartment }: ProfitTerm,
   grouping: FigureGrouping,
   { joinParts, columnOrPart, conditions }: RecordSql,
 ): FigureQuery {
@@ -215,15 +215,14 @@ function buildTermQuery(
     usesEmployeeDepartment && grouping === 'department_id'
       ? "r.fields ->> 'employee_department_id'"
       : groupColumn
-  const day = countsWriteOffs ? 'e.date' : 'r.date'
-  const entered = countsWriteOffs ? '(select add_time from main.records where id = e.record)' : 'r.add_time'
-  const joinWriteOffs = `cross join effects e on e.book = r.book and e.ledger = '${kind}' and e.item = r.id
-        and e.flow = ${debtFlows.writtenOff}`
+  const day = postings ? 'e.date' : 'r.date'
+  const entered = postings ? '(select add_time from main.records where id = e.record)' : 'r.add_time'
+  const joinPostings = `cross join effects e on e.book = r.book and e.item = r.id and ${postings}`
   const selectRows = (
     where: string,
     noIndex = '',
   ) => `select r.id, r.kind, ${day} as date, '${figure}' as figure, ${partColumns[amount] ?? amount} as amount,
-          coalesce(${groupId}, 0) as groupKey, 0 as settled from records r ${countsWriteOffs ? joinWriteOffs : joinParts(kind)}
+          coalesce(${groupId}, 0) as groupKey, 0 as settled from records r ${postings ? joinPostings : joinParts(kind)}
         where ${noIndex}r.book = @book and ${noIndex}r.kind = '${kind}' and r.deleted = 0 and r.audit_status = ${auditStatuses.approved}
           and ${conditions(kind, day, 'r.project_id', entered)} and ${where}`
   const rows = selectRows(condition ?? 'true')
