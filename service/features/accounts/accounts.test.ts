@@ -100,7 +100,7 @@ test('editing an account keeps its initial balance and renames it in its records
   expect(book.get(income, bill.id).paytype_list).toMatchObject([{ paytype_name: '备用', money: id }])
 })
 
-test("an account with bills can't be deleted", () => {
+test("an account with bills or a balance can't be deleted", () => {
   const { book, add, remove } = open()
   const [used, split, free] = [add('现金'), add('银行'), add('旧卡', { balance: '5' })]
   book.save(income, { money: 5, paytype_id: used, date: '2026-03-01' })
@@ -115,6 +115,8 @@ test("an account with bills can't be deleted", () => {
   expect(waiting.audit_status).toBe(1)
 
   for (const id of [used, split]) expect(remove(id)).toThrow('该支付账户已有账单,不能删除')
+  expect(remove(free)).toThrow('该支付账户还有余额5.00,不能删除')
+  book.patch(account, free, { initial_balance: 0 })
   remove(free)()
   expect(book.all(account).map(({ id }) => id)).toEqual([split, used])
 })

@@ -1,6 +1,6 @@
 import { auditStatuses } from '../../../src/shared/approvals'
 import { accountFlows } from '../../../src/shared/moneyFlows'
-import { type Book, type User, refuse } from '../../core'
+import { type Book, type User, balance, formatAmount, refuse } from '../../core'
 import { type Account, account, chargeRule } from './accounts'
 import { getUserBookDefaults } from './userBookDefaults'
 
@@ -34,8 +34,8 @@ export function listAccountsAsCategories(book: Book, user: User, keyword?: strin
 export const chargeRulesById = (book: Book) => new Map(book.all(chargeRule).map((rule) => [rule.id, rule]))
 
 /**
- * Deletes a payment account. Refuses if the account has postings other than its initial balance, or if a bill or an
- * unapproved record uses it.
+ * Deletes a payment account. Refuses if the account has a balance or postings other than its initial balance, or if a bill
+ * or an unapproved record uses it.
  */
 export function removeAccount(book: Book, id: string | undefined): void {
   const { id: item } = book.get(account, id)
@@ -48,5 +48,7 @@ export function removeAccount(book: Book, id: string | undefined): void {
     { item, idInJson: `_id":${item},` },
   )
   if (reference) refuse('该支付账户已有账单,不能删除')
+  const { amount } = balance(book, 'account', { item })
+  if (amount) refuse(`该支付账户还有余额${formatAmount(amount)},不能删除`)
   book.remove(account, item)
 }
