@@ -45,6 +45,8 @@ export function createBook(company: Book, book_name: string, remark = ''): Book 
     is_department_show: 1,
     is_invoice_show: 1,
     is_sponsor_required: 1,
+    // An employee who holds petty cash has already been paid for his expenses.
+    is_petty_cash_offset: 1,
     // Shops that sell goods usually scan barcodes and want to be warned of low stock.
     is_product_barcode_show: 1,
     is_product_stock_forewarn_show: 1,
