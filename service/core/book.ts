@@ -73,6 +73,8 @@ interface SaveOptions<S extends Shape> {
   draft?: boolean
   /** Values of the server-only fields, which the input can't set. */
   serverOnly?: Input<S>
+  /** The record on which a new one is based, such as the sale of a return. What it references may be hidden from the user. */
+  source?: object
 }
 
 interface WriteOptions {
@@ -291,14 +293,14 @@ export class Book {
     kind: Kind<S>,
     input: ClientInput<S>,
     id: number | string = 0,
-    { draft = false, serverOnly = {} }: SaveOptions<S> = {},
+    { draft = false, serverOnly = {}, source }: SaveOptions<S> = {},
   ): StoredRecord<S> {
     const old = Number(id) > 0 ? this.get(kind, id, { includeDeleted: kind.canBeRestored }) : undefined
     if (old) this.#requireChangeable(kind, old, '修改')
     const oldHistory = old && this.#approvalHistory(kind, old.id)
     // Older files don't contain the department and project for which it was decided.
     if (old && oldHistory?.steps.length) oldHistory.home ??= approvalRouting(kind, old)
-    const record = this.#buildRecord(kind, input, old, serverOnly)
+    const record = this.#buildRecord(kind, input, old, serverOnly, source)
 
     const approval =
       kind.approvalCode && !draft
@@ -675,6 +677,7 @@ export class Book {
     input: ClientInput<S>,
     old?: StoredRecord<S>,
     serverOnly: Input<S> = {},
+    source?: object,
   ): StoredRecord<S> {
     const record = this.#assignRowIds(kind, {
       ...(old ?? this.#newRecord(kind)),
@@ -685,7 +688,7 @@ export class Book {
     // A part can't move to another parent.
     if (old && kind.belongsTo) Object.assign(record, { [kind.belongsTo]: old[kind.belongsTo] })
     // When a deleted record is restored, what it references may have been deleted as well: so all references are checked.
-    resolveReferences(this, kind, record, old?.is_recyclebin ? undefined : old)
+    resolveReferences(this, kind, record, old?.is_recyclebin ? undefined : old, source)
     // A document can be saved with owned records in a locked month, as long as these stay the same.
     if (!isDeepStrictEqual(record, old)) requireNoPeriodLock(this.withHiddenRecords, kind, record)
     return { ...record, ...kind.deriveFields?.(record, this.withHiddenRecords) }

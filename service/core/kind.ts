@@ -193,6 +193,11 @@ interface KindOptions<S extends Shape> extends Partial<Record<FieldColumn, (keyo
    * that open forms can still be saved.
    */
   unversionedFields?: (keyof S & string)[]
+  /**
+   * Whether the record is still in use. If not, default values and copies leave out references to it: a new bill doesn't start
+   * with a project that was stopped. Without this option, all records are in use.
+   */
+  isActive?(record: StoredRecord<S>, book: Book): boolean
   /** Returns the message that explains why a record can't be changed or deleted any more, if it is locked. */
   lockReason?(record: StoredRecord<S>, book: Book): string | undefined
   /** The field that distinguishes variants of the kind, such as a sale and a return, in the approval centre. */

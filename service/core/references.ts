@@ -58,6 +58,43 @@ export function fillSpecialNames({ shape }: Kind, record: FieldsObject): boolean
   return hasChanged
 }
 
+/**
+ * Returns whether a new record can start with a reference to the record `id`: it is in the book, the user can see it, and it is
+ * still in use (`isActive`).
+ */
+export function isAvailable(book: Book, id: number): boolean {
+  const [found] = book.query<{ kind: string }>('select kind from records where id = @id', { id })
+  const kind = found && kinds.get(found.kind)
+  const record = kind && book.find(kind, id)
+  return !!record && kind.isActive?.(record, book) !== false
+}
+
+/**
+ * Returns start values for a new record: `values` without references to records that aren't available (`isAvailable`). Such
+ * fields are emptied, so that the user chooses again. Rows that need such a record are left out.
+ * - `shape`: the fields that are checked.
+ */
+export function omitUnavailableReferences<Values extends object>(
+  book: Book,
+  shape: Shape,
+  values: Values,
+): Values {
+  const remaining = { ...values } as FieldsObject
+  const isUnavailable = (id: unknown) => Number(id) > 0 && !isAvailable(book, Number(id))
+  for (const [key, { reference, rowShape }] of Object.entries(shape)) {
+    if (reference && isUnavailable(remaining[key])) {
+      remaining[key] = 0
+      if (nameFieldFor(key) in remaining) remaining[nameFieldFor(key)] = ''
+    }
+    if (!rowShape || !Array.isArray(remaining[key])) continue
+    const neededKeys = Object.keys(rowShape).filter((name) => rowShape[name]!.reference?.isWeak === false)
+    remaining[key] = (remaining[key] as FieldsObject[])
+      .filter((row) => !neededKeys.some((name) => isUnavailable(row[name])))
+      .map((row) => omitUnavailableReferences(book, rowShape, row))
+  }
+  return remaining as Values
+}
+
 interface ReferencedRow {
   kind: string
   type: unknown
@@ -69,10 +106,19 @@ interface ReferencedRow {
 /**
  * Checks the references in a record before it is saved, and updates the names beside the ids. Throws a refusal if a
  * referenced record doesn't exist, is deleted or is hidden from the user. References that the stored version `old` already
- * contains are always accepted.
+ * contains are always accepted. Hidden records are also accepted if `source` references them, the record on which a new one
+ * is based.
  */
-export function resolveReferences(book: Book, kind: Kind, record: FieldsObject, old?: FieldsObject): void {
+export function resolveReferences(
+  book: Book,
+  kind: Kind,
+  record: FieldsObject,
+  old?: FieldsObject,
+  source: object = {},
+): void {
   fillSpecialNames(kind, record)
+  const referencesInSource = [...referencesIn(kind.shape, source as FieldsObject)]
+  const idsInSource = new Set(referencesInSource.map(([, key, object]) => object[key]))
   const oldIdsByPath = new Map<string, Set<unknown>>()
   for (const [, key, object, path] of old ? referencesIn(kind.shape, old) : [])
     oldIdsByPath.set(path, (oldIdsByPath.get(path) ?? new Set()).add(object[key]))
@@ -91,7 +137,8 @@ export function resolveReferences(book: Book, kind: Kind, record: FieldsObject, 
     const found = sql(book.db, 'select kind, type, book, deleted, fields from records where id = ?').get(
       id,
     ) as ReferencedRow | undefined
-    const isValid = !!found && isAcceptable(book, reference, found) && (isOld || book.canReference(id))
+    const canReference = isOld || idsInSource.has(id) || book.canReference(id)
+    const isValid = !!found && isAcceptable(book, reference, found) && canReference
     if (!isValid && !isOld) {
       const [title, ...others] = new Set(reference.kinds.map((each) => kinds.get(each.kind)?.title))
       refuse(`所选${(!others.length && title) || '数据'}不存在或已被删除`)

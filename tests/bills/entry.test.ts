@@ -377,10 +377,13 @@ test('edits, corrects and copies a bill', async ({ app, page }) => {
   await expectSaved(app, 'SaveIncome', '更新账单成功')
   expect(await info()).toMatchObject({ money: '7.00', category_id: before.category_id })
 
+  // The copy needs another customer if this one was disabled.
+  await app.ask('CustomerService', 'SaveCustomer', { customerId: before.payee_id, status: 2 })
   await openEntryPage(app, 'addIncomeBill', { id, copy: 1 })
   await expect(page.getByLabel('收入金额')).toHaveValue('7.00')
   await save(page)
-  expect(await expectSaved(app, 'SaveIncome', '更新账单成功')).toMatchObject({ incomeId: '0', money: '7.00' })
+  const copy = { incomeId: '0', money: '7.00', payee_id: '0', payee_name: '' }
+  expect(await expectSaved(app, 'SaveIncome', '更新账单成功')).toMatchObject(copy)
   const { RecordCount } = await app.ask('FinanceService', 'GetIncomeList', { start_amount: 7, end_amount: 7 })
   expect(RecordCount).toBe(2)
 })

@@ -61,14 +61,22 @@ test('a stored sale keeps the ids of its lines, and copies and quotations are sa
   app,
   page,
 }) => {
-  const { id, sale } = await sold(app)
+  const { EmployeeList } = await app.ask('EmployeeService', 'GetEmployeeList')
+  const employee_id = EmployeeList[0].id
+  const { id, sale } = await sold(app, { employee_id })
+  await app.ask('EmployeeService', 'SaveEmployee', { employeeId: employee_id, status: 2 }) // he has left
   const [pots, soil] = sale.product_list
   await enter(app, 'editorSalesOrder', { salesId: id, op_type: 1 })
   await button(page, /^2\. 营养土/).click()
   await button(page, '删除').click()
   await button(page, '保存订单').click()
   await expect(app.toast).toHaveText('保存成功')
-  expect(app.sent('SaveSales')[0]).toMatchObject({ salesId: `${id}`, carriage: '5', date: '2026-03-10' })
+  expect(app.sent('SaveSales')[0]).toMatchObject({
+    salesId: `${id}`,
+    carriage: '5',
+    date: '2026-03-10',
+    employee_id: `${employee_id}`,
+  })
   expect(lines(app)).toMatchObject([{ id: pots.id, quantity: 3, remark: '陶的' }])
   expect(soil.id).toBeGreaterThan(0)
 
@@ -76,6 +84,7 @@ test('a stored sale keeps the ids of its lines, and copies and quotations are sa
   await button(page, '保存订单').click()
   await expect(app.toast).toHaveText('保存成功')
   expect(app.sent('SaveSales')[1]).not.toHaveProperty('salesId')
+  expect(app.sent('SaveSales')[1]).toMatchObject({ employee_id: '0', payee_id: `${sale.payee_id}` })
   expect(lines(app)).toMatchObject([{ id: 0, quantity: 3, remark: '陶的' }])
 
   const offer = await sold(app, { order_status: 0 })

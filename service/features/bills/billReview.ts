@@ -1,6 +1,7 @@
 import { randomBytes } from 'node:crypto'
 import { type Actions, type Context, signedInAction, canOpen, viewAction } from '../../actions'
 import {
+  type RequestFields,
   allowedActions,
   balance,
   listBalanceChanges,
@@ -10,6 +11,7 @@ import {
   approvalTrail,
   formatAmount,
 } from '../../core'
+import { omitUnavailableReferences } from '../../core/references'
 import { createCustomFieldFormatter } from '../../records/masterData/customFieldValues'
 import { linkedRecordIds } from '../../records/money/offsetBills'
 import {
@@ -55,12 +57,21 @@ function detail(side: BillSide, bill: Bill, context: Context) {
   }
 }
 
+/**
+ * Returns the detail reply of a bill. If `copy` is '1', a form for a copy starts with the reply. Then it lacks values that the
+ * user couldn't choose any more.
+ */
+function getBillInfo(side: BillSide, bill: Bill, context: Context, { copy }: RequestFields) {
+  const reply = detail(side, bill, context)
+  return copy === '1' ? omitUnavailableReferences(context.book, side.kind.shape, reply) : reply
+}
+
 export const FinanceService = {
-  GetIncomeInfo: viewAction(income, 'incomeId', (bill, context) => ({
-    IncomeInfo: detail(billSides.income, bill, context),
+  GetIncomeInfo: viewAction(income, 'incomeId', (bill, context, fields) => ({
+    IncomeInfo: getBillInfo(billSides.income, bill, context, fields),
   })),
-  GetExpenditureInfo: viewAction(expenditure, 'expenditureId', (bill, context) => ({
-    ExpenditureInfo: detail(billSides.expenditure, bill, context),
+  GetExpenditureInfo: viewAction(expenditure, 'expenditureId', (bill, context, fields) => ({
+    ExpenditureInfo: getBillInfo(billSides.expenditure, bill, context, fields),
   })),
 } satisfies Actions
 

@@ -32,6 +32,7 @@ import {
   formatAmount,
 } from '../../core'
 import type { Filter } from '../../core/query'
+import { omitUnavailableReferences } from '../../core/references'
 import {
   createCustomFieldFormatter,
   requireUniqueCustomFields,
@@ -212,7 +213,13 @@ function toDetailReply(side: TradeSide, contract: Contract, context: Context, { 
   const { kind, module } = side.contract
   // The form for a delivery starts with what isn't delivered yet.
   const isForDelivery = is_deliver === '1'
-  const shownContract = isForDelivery ? { ...contract, ...getUndelivered(book, side, contract) } : contract
+  const { channel_source_id, employee_id } = kind.shape
+  const shownContract = isForDelivery
+    ? {
+        ...omitUnavailableReferences(book, { channel_source_id, employee_id }, contract),
+        ...getUndelivered(book, side, contract),
+      }
+    : contract
   const ofContract = { where: { contract_id: contract.id }, order: 'id' } as const
   const money = listDealMoney(
     context,

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { employeeStatuses } from '../../../src/shared/staff'
 import { rightsFor } from '../../core'
 import { rebuildAll } from '../../core/rebuild'
 import { openShop } from '../trade/shop.testing'
@@ -13,7 +14,7 @@ function openWorkshop() {
     (product_name) => book.save(product, { product_name, unit: '个', category_id: typed('producttype') }).id,
   ) as [number, number]
   book.patch(product, stand, { is_multi_unit: 1, vice_unit1: '箱', vice_unit_ratio1: 12 })
-  const worker = book.first(employee)!
+  const worker = book.first(employee, { status: employeeStatuses.employed })!
   const employee_list = [{ employee_id: worker.id, employee_name: '' }]
   const line = (product_id: number, quantity: number, more: object = {}) => ({
     id: 0,
@@ -126,5 +127,8 @@ test('copies procedures from the library to a product; users who plan tasks can 
     [30, 30],
     [360, 30],
   ])
+  ask('EmployeeService.SaveEmployee', { employeeId: worker.id, status: employeeStatuses.left })
+  const workers = [...select(), ...select({ bom_product_id: stand })].map(({ employees }) => employees)
+  expect(workers).toEqual(['', '', ''])
   expect(() => addUser().ask('ProductionService.select_process')).toThrow('暂无该权限')
 })

@@ -2,11 +2,13 @@ import { chargingTypes } from '../../../src/shared/wages'
 import { productTypes } from '../../../src/shared/comeTypes'
 import { type Actions, type Context, actionWithRight, addOrEditRight } from '../../actions'
 import { type RequestFields, parseList, pickFields, refuse, round, parsePage } from '../../core'
+import { omitUnavailableReferences } from '../../core/references'
 import { categorySubtreeIds } from '../../records/goods/productCategories'
 import { findProductUnit } from '../../records/goods/goodsLines'
 import { productTypesByFilter, productListOrder } from '../../records/goods/productLists'
 import { type Product, product } from '../../records/goods/products'
 import {
+  type Procedure,
   bomMaterial,
   bomProcess,
   countOwnedRecords,
@@ -87,13 +89,13 @@ function calculateMaterials(context: Context, productId: string, unit: string | 
     })
 }
 
-function listLibrary(fields: RequestFields, { book }: Context) {
+function listLibrary(fields: RequestFields, { book }: Context, toRow = toProcedureReply) {
   const { rows, count } = book.list(process, {
     keyword: fields.keyword,
     order: 'execution_order',
     page: fields,
   })
-  return { ProcessList: rows.map(toProcedureReply), RecordCount: count }
+  return { ProcessList: rows.map(toRow), RecordCount: count }
 }
 
 export const ProductionService = {
@@ -227,12 +229,14 @@ export const ProductionService = {
 
   /**
    * Procedures that a task can use: those of its product, or without a product those of the library. Wages are for one
-   * piece; with a larger `unit` they are multiplied.
+   * piece; with a larger `unit` they are multiplied. Employees who have left are left out.
    */
   select_process: actionWithRight(
     ['production_process.show', 'production_bom.show', ...plannerRights],
     ({ bom_product_id = '', unit, ...fields }, context) => {
-      if (!Number(bom_product_id)) return listLibrary(fields, context)
+      const toTaskProcedure = <P extends Procedure>(procedure: P) =>
+        toProcedureReply(omitUnavailableReferences(context.book, procedureFields, procedure))
+      if (!Number(bom_product_id)) return listLibrary(fields, context, toTaskProcedure)
       const procedures = context.book.all(bomProcess, { where: { bom_product_id } })
       const pieces = piecesPerUnit(context, bom_product_id, unit)
       const withWagePerUnit = (procedure: (typeof procedures)[number]) =>
@@ -240,7 +244,7 @@ export const ProductionService = {
           ? { ...procedure, wage: round(procedure.wage * pieces, 8) }
           : procedure
       return {
-        ProcessList: sortProcedures(procedures).map(withWagePerUnit).map(toProcedureReply),
+        ProcessList: sortProcedures(procedures).map(withWagePerUnit).map(toTaskProcedure),
         RecordCount: procedures.length,
       }
     },

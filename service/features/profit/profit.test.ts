@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { employeeStatuses } from '../../../src/shared/staff'
 import { Book, company as companies, rightsFor, user } from '../../core'
 import type { Reply } from '../../testing'
 import { department, employee } from '../../records/masterData/staff'
@@ -45,6 +46,16 @@ function open() {
   const profit = (salesId: number): Reply => stock('GetSalesProfitInfo', { salesId }).SalesProfitInfo
   return { ...shop, seller, fitter, sellAll: sell, sign, owed, profit }
 }
+
+test('an installer who has left gets no new fees, but keeps that of a sale that is closed again', () => {
+  const { book, fitter, sellAll, receive, sale, stock } = open()
+  const salesId = sellAll()
+  book.patch(employee, fitter, { status: employeeStatuses.left })
+  stock('RevokeSales', { salesId })
+  receive(salesId, 0)
+  const installers = [salesId, sellAll()].map((id) => sale(id).product_list[0].technical_erector_id)
+  expect(installers).toEqual([fitter, 0])
+})
 
 test('the profit of a sale adds up with and without tax, and a return reverses it', () => {
   const { sellAll, profit, stock, owed, sale, head, receive, company, db, book } = open()

@@ -5,6 +5,7 @@ import { type Actions, type Context, canOpen, viewAction } from '../../actions'
 import {
   type Book,
   type RequestFields,
+  type Shape,
   accountBook,
   allowedActions,
   balance,
@@ -18,6 +19,7 @@ import {
   formatAmount,
   isAdministrator,
 } from '../../core'
+import { omitUnavailableReferences } from '../../core/references'
 import { createCustomFieldFormatter } from '../../records/masterData/customFieldValues'
 import { findProductUnit } from '../../records/goods/goodsLines'
 import { type Product, product } from '../../records/goods/products'
@@ -257,6 +259,18 @@ function toDetailReply(side: TradeSide, document: Document, context: Context) {
   }
 }
 
+/**
+ * Returns the fields that are emptied if the user couldn't choose their values any more. That only concerns forms for a new
+ * document that start with the detail reply: for a copy (`copy` is '1') or a return (`refund` is '1').
+ */
+function fieldsToChooseAgain({ kind }: TradeSide, { copy, refund }: RequestFields): Shape {
+  if (copy === '1') return kind.shape
+  if (refund !== '1') return {}
+  // A return reverses the figures of its order. So it keeps the customer, the project and the employee, even if he has left.
+  const { warehouse_id, channel_source_id } = kind.shape
+  return { warehouse_id, channel_source_id }
+}
+
 const { sales, purchase } = tradeSides
 /**
  * Returns the detail reply of a document. If `convertOption` is '1', the field `convertedLinesField` contains its lines for a
@@ -266,10 +280,15 @@ const getDocumentInfo = (
   side: TradeSide,
   document: Document,
   context: Context,
+  fields: RequestFields,
   convertedLinesField: string,
   convertOption?: string,
 ) => {
-  const reply = toDetailReply(side, document, context)
+  const reply = omitUnavailableReferences(
+    context.book,
+    fieldsToChooseAgain(side, fields),
+    toDetailReply(side, document, context),
+  )
   if (!canSendAmounts(context, { kind: side.kind, record: document })) return hideAllAmounts(reply)
   const targetSide = side === sales ? purchase : sales
   const includesConvertedLines =
@@ -281,9 +300,9 @@ const getDocumentInfo = (
 
 export const StockService = {
   GetSalesInfo: viewAction(sales.kind, 'salesId', (document, context, fields: RequestFields) => ({
-    salesInfo: getDocumentInfo(sales, document, context, 'purchase_product_list', fields.purchase),
+    salesInfo: getDocumentInfo(sales, document, context, fields, 'purchase_product_list', fields.purchase),
   })),
   GetPurchaseInfo: viewAction(purchase.kind, 'purchaseId', (document, context, fields: RequestFields) => ({
-    purchaseInfo: getDocumentInfo(purchase, document, context, 'sale_product_list', fields.sale),
+    purchaseInfo: getDocumentInfo(purchase, document, context, fields, 'sale_product_list', fields.sale),
   })),
 } satisfies Actions

@@ -32,6 +32,7 @@ import {
   isAdministrator,
 } from '../../core'
 import type { Filter } from '../../core/query'
+import { isAvailable } from '../../core/references'
 import {
   createCustomFieldFormatter,
   requireUniqueCustomFields,
@@ -132,6 +133,7 @@ export function saveDocument({ book }: Pick<Context, 'book'>, side: TradeSide, f
     },
     stored?.id,
     {
+      source: originalDocument ?? contract,
       serverOnly: {
         product_list,
         order_no: stored?.order_no ?? book.nextNumber(side.numberPrefixes[op_type]),
@@ -396,8 +398,8 @@ function saveRemarks(context: Context, fields: RequestFields) {
 }
 
 /**
- * Returns the employee of the latest document with a counterparty. `order_type` is a code from `lastEmployeeSources`
- * as text.
+ * Returns the employee of the latest document with a counterparty. Undefined if he has left. `order_type` is a code from
+ * `lastEmployeeSources` as text.
  */
 function findLastEmployee(book: Book, payee_id: string | undefined, order_type: string | undefined) {
   const kindsBySource: Record<string, string[]> = {
@@ -412,7 +414,7 @@ function findLastEmployee(book: Book, payee_id: string | undefined, order_type: 
        and payee_id > 0 and employee_id > 0 order by id desc limit 1`,
     { kinds: JSON.stringify(kinds), payee: Number(payee_id) || 0 },
   )
-  return last
+  return last && isAvailable(book, last.employee_id) ? last : undefined
 }
 
 const { sales, purchase } = tradeSides

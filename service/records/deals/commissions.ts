@@ -14,8 +14,9 @@ import {
   text,
 } from '../../core'
 import type { BaseRecord } from '../../core/kind'
+import { isAvailable } from '../../core/references'
 import { quantityInBaseUnit } from '../goods/goodsLines'
-import type { Product } from '../goods/products'
+import { product as products } from '../goods/products'
 
 // Commissions for selling goods and fees for installing them. The lines of a document or contract contain the amounts; each
 // employee gets a `commission` record with the sum.
@@ -39,6 +40,7 @@ export type LineCommissions = Values<typeof commissionFields>
 export const commissionModes = { calculated: 1, entered: 2 }
 
 interface Line extends LineCommissions {
+  product_id: number
   quantity: number
   ratio: number
   amount: number
@@ -47,12 +49,17 @@ interface Line extends LineCommissions {
 /**
  * Calculates the sales commission and the installation fee of a line from the settings of its product. The `seller` gets the
  * commission, the product's installer gets the fee. `ratio` is the number of base units in the line's unit.
+ *
+ * An installer who has left gets no new fees. He only keeps a fee that he had before: `formerInstallerId` is the installer of
+ * the line before the document was changed.
  */
 export function calculateLineCommissions(
-  product: Product,
-  { quantity, ratio, amount }: Pick<Line, 'quantity' | 'ratio' | 'amount'>,
+  { withHiddenRecords: book }: Book,
+  { product_id, quantity, ratio, amount }: Pick<Line, 'product_id' | 'quantity' | 'ratio' | 'amount'>,
   seller: { employee_id: number; employee_name: string },
+  formerInstallerId?: number,
 ): LineCommissions {
+  const product = book.get(products, product_id, { includeDeleted: true })
   const calculate = (amountPerBaseUnit: number | '', percent: number | '') => {
     // If a product has both an amount and a rate, the amount prevails.
     const lineTotal = round(
@@ -67,6 +74,8 @@ export function calculateLineCommissions(
     product.technical_installation_fee,
     product.technical_installation_fee_rate,
   )
+  const { technical_erector_id: installerId, technical_erector_name: installerName } = product
+  const hasInstaller = installerId === formerInstallerId || isAvailable(book, installerId)
   return {
     sales_commission_rate: salesCommission.percentOfLine,
     sales_commission_amount: salesCommission.lineTotal,
@@ -74,8 +83,8 @@ export function calculateLineCommissions(
     sales_employee_name: seller.employee_name,
     technical_installation_fee_rate: installationFee.percentOfLine,
     technical_installation_fee: installationFee.lineTotal,
-    technical_erector_id: product.technical_erector_id,
-    technical_erector_name: product.technical_erector_name,
+    technical_erector_id: hasInstaller ? installerId : 0,
+    technical_erector_name: hasInstaller ? installerName : '',
   }
 }
 

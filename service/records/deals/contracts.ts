@@ -19,7 +19,6 @@ import {
   formatAmount,
 } from '../../core'
 import { resolveLineUnits } from '../goods/goodsLines'
-import { product } from '../goods/products'
 import { deriveInvoicedAmount, invoiceFields, invoiceEffects } from '../money/invoicing'
 import { calculateLineCommissions } from './commissions'
 import { contractEffects, contractFlows } from './contractLedgers'
@@ -88,11 +87,7 @@ function defineContractKind(side: 'sales' | 'purchase', title: string, approvalC
     const commissionBasis = [product_id, unit, quantity, amount, contract.employee_id].join(' ')
     const hasCurrentCommissions = line.reckoned === commissionBasis
     if (hasCurrentCommissions) return { ...line, cost }
-    const commissions = calculateLineCommissions(
-      book.withHiddenRecords.get(product, product_id, { includeDeleted: true }),
-      line,
-      contract,
-    )
+    const commissions = calculateLineCommissions(book, line, contract, line.technical_erector_id)
     return { ...line, cost, ...commissions, reckoned: commissionBasis }
   }
 

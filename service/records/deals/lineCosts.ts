@@ -1,6 +1,5 @@
 import { orderStatuses } from '../../../src/shared/documents'
 import { type Book, pickFields, round } from '../../core'
-import { product } from '../goods/products'
 import { countSerialsAssignedInStock, countStockWithoutSerial } from '../goods/serialNumbers'
 import { movedQuantities } from '../goods/stockSteps'
 import {
@@ -109,11 +108,7 @@ export function calculateCostsAndCommissions(
       returnedLine && originalContract?.product_list.find(({ id }) => id === returnedLine.contract_product_id)
     const commissions = returnedLine
       ? calculateReturnedCommissions(contractLine ?? returnedLine, line)
-      : calculateLineCommissions(
-          book.withHiddenRecords.get(product, line.product_id, { includeDeleted: true }),
-          line,
-          document,
-        )
+      : calculateLineCommissions(book, line, document, former?.technical_erector_id)
     return { ...line, cost, cost_said, ...commissions, commission_mode: commissionModes.calculated }
   })
 }

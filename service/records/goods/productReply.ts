@@ -2,6 +2,7 @@ import { isPicture } from '../../../src/shared/attachments'
 import { productStatuses } from '../../../src/shared/stock'
 import type { Context } from '../../actions'
 import { type Book, type Right, round } from '../../core'
+import { omitUnavailableReferences } from '../../core/references'
 import { categoryPathLookup } from './productCategories'
 import { findProductUnit, productUnits } from './goodsLines'
 import { type Product, product } from './products'
@@ -138,14 +139,16 @@ export const productStatusText = (status: number) =>
 
 /**
  * Converts products into rows for lists and pickers. Prices that the user can't see are ''. Price and stock are for the
- * default unit, or with `useBaseUnit` for the base unit.
+ * default unit, or with `useBaseUnit` for the base unit. The default supplier is left out if he isn't available any more.
  */
 export function toProductRows(context: Context, products: Product[], { useBaseUnit = false } = {}) {
   const { book } = context
   const categoryPath = categoryPathLookup(book)
   const allowDecimal = unitDecimalsLookup(book)
+  const { payee_id } = product.shape
   return products.map((record) => {
-    const product = hidePrices(withPurchasePrice(book, record), context)
+    const withSupplier = omitUnavailableReferences(book, { payee_id }, record)
+    const product = hidePrices(withPurchasePrice(book, withSupplier), context)
     const { id, category_id, unit, stock_count, status, attach_list } = product
     const unit_list = productUnits(product).map(({ unit: vice_unit, ratio, unitIndex }) => ({
       vice_unit,

@@ -61,6 +61,7 @@ export const warehouse = defineKind(
     module: 'stock_warehouse',
     required: { warehouse_name: '名称不能为空' },
     nameField: 'warehouse_name',
+    isActive: ({ status }) => status !== warehouseStatuses.stopped,
   },
 )
 

@@ -33,6 +33,7 @@ export const category = defineKind(
     types: [...Object.values(categoryTypes).map(({ type }) => type), 'producttype', 'servicetype'],
     required: { category_name: '名称不能为空' },
     nameField: 'category_name',
+    isActive: ({ status }) => status !== categoryStatuses.hidden,
     matchFields: ['category_type', 'parent_id'],
     searchFields: ['category_name'],
     deriveFields: ({ branch_id }, book) => ({ branch_id: branch_id || book.nextId() }),

@@ -1,3 +1,4 @@
+import { counterpartyStatuses } from '../../../src/shared/counterparties'
 import {
   type Book,
   type StoredRecord,
@@ -13,6 +14,7 @@ import {
   refuse,
   text,
 } from '../../core'
+import { isAvailable } from '../../core/references'
 
 /** Fields of members, which only the forms for members can change. Members sign in by their phone number. */
 const memberFields = {
@@ -88,6 +90,7 @@ export const counterparty = defineKind(
     type: 'customer_type',
     module: 'customer_list',
     nameField: 'customer_name',
+    isActive: ({ status }) => status !== counterpartyStatuses.disabled,
     // In another book, a member is a normal customer: membership isn't copied.
     copyOverrides: () => ({ is_allow_login: 0, has_bind_wx: 0, ...emptyMemberFields }),
     searchFields: ['customer_name', 'contact_man', 'mobile'],
@@ -131,6 +134,7 @@ export const subUnit = defineKind(
     module: 'customer_list',
     required: { project_name: '请填写子单位名称', payee_id: '请选择来往单位' },
     nameField: 'project_name',
+    isActive: ({ payee_id }, book) => isAvailable(book, payee_id),
     matchFields: ['payee_id'],
     searchFields: ['project_name'],
   },

@@ -50,6 +50,7 @@ export const project = defineKind(
     moduleOf: ({ is_shop }) => (Number(is_shop) === 1 ? 'shop_list' : 'project_list'),
     required: { project_name: '请填写项目名称' },
     nameField: 'project_name',
+    isActive: ({ is_enabled }) => is_enabled === 1,
     searchFields: ['project_name', 'director_name', 'remark'],
     unversionedFields: ['sort_id'],
   },

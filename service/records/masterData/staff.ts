@@ -79,6 +79,7 @@ export const employee = defineKind(
     module: 'employee_list',
     required: { real_name: '请输入员工名称' },
     nameField: 'real_name',
+    isActive: ({ status }) => status !== employeeStatuses.left,
     copyOverrides: () => ({ has_bind_wx: 0 }),
     searchFields: ['real_name', 'mobile'],
   },

@@ -1,4 +1,6 @@
+import { categoryStatuses } from '../../../src/shared/categoryTypes'
 import { type Book, type Values, idOf, defineKind } from '../../core'
+import { omitUnavailableReferences } from '../../core/references'
 import { category } from './categories'
 
 /** Defaults of a user for new records in one book. Defaults that apply in all books are stored in the user. */
@@ -18,27 +20,20 @@ export const userBookDefaults = defineKind(
 /**
  * Returns the ids of a user's default categories, account, handler and project in a book.
  *
- * A default that was never set or was deleted is 0. In these cases, the handler (`sponsor_id`) is the book's first handler
- * instead:
+ * A default that was never set, or that isn't available any more, is 0. In these cases, the handler (`sponsor_id`) is the
+ * book's first handler instead:
  * - The user has never saved defaults.
- * - His default handler was deleted.
+ * - His default handler isn't available any more.
  */
 export function getUserBookDefaults(book: Book, user_id: number): Values<(typeof userBookDefaults)['shape']> {
   const stored = book.withHiddenRecords.first(userBookDefaults, { user_id })
-  const firstHandler = () =>
-    book.all(category, { where: { category_type: 'sponsor' }, order: 'id', limit: 1 })[0]?.id ?? 0
-  if (!stored)
-    return { ...userBookDefaults.defaults, sponsor_id: firstHandler(), ...findOldDefaults(book, user_id) }
-  const fields = Object.keys(userBookDefaults.shape) as (keyof typeof userBookDefaults.shape)[]
-  const existing = book.withHiddenRecords.query<{ id: number }>(
-    'select id from records where id in (select value from json_each(@ids)) and deleted = 0',
-    { ids: JSON.stringify(fields.map((field) => stored[field])) },
-  )
-  const exists = (id: number) => existing.some((record) => record.id === id)
-  const defaults = { ...stored }
-  for (const field of fields) if (!exists(stored[field])) defaults[field] = 0
-  const isHandlerDeleted = !!stored.sponsor_id && !defaults.sponsor_id
-  return isHandlerDeleted ? { ...defaults, sponsor_id: firstHandler() } : defaults
+  const chosen = stored ?? { ...userBookDefaults.defaults, ...findOldDefaults(book, user_id) }
+  const defaults = omitUnavailableReferences(book, userBookDefaults.shape, chosen)
+  const hasChosenNoHandler = stored?.sponsor_id === 0
+  if (defaults.sponsor_id || hasChosenNoHandler) return defaults
+  const where = { category_type: 'sponsor', status: categoryStatuses.shown }
+  const [firstHandler] = book.all(category, { where, order: 'id', limit: 1 })
+  return { ...defaults, sponsor_id: firstHandler?.id ?? 0 }
 }
 
 /** Older versions stored these defaults in the user. They still apply in the book that contains the records. */

@@ -171,7 +171,7 @@ function replaceUnitsInParts(book: Book, productId: number, newNames: Map<string
   }
 }
 
-type Procedure = Pick<StoredRecord<typeof procedureFields>, 'charging_type' | 'employee_list'>
+export type Procedure = Pick<StoredRecord<typeof procedureFields>, 'charging_type' | 'employee_list'>
 
 /**
  * Adds texts for pages to a procedure:

@@ -122,6 +122,8 @@ export interface DocumentStart {
   op_type: DocumentType
   /** Id of the document that fills the form, or 0. */
   sourceId: number
+  /** Additional fields of the request that loads this document. They tell the service which form starts with it. */
+  loadFields: Record<string, 1>
   title: string
   /** Title of the lines, and label of the button that adds more. */
   caption: [title: string, add: string]
@@ -142,6 +144,7 @@ export function parseDocumentStart(side: FormSide, query: Query): DocumentStart 
   const defaults = {
     op_type,
     sourceId: 0,
+    loadFields: {},
     title: `编辑${label}`,
     caption: side.captions[op_type],
     canAddGoods: true,
@@ -168,6 +171,7 @@ export function parseDocumentStart(side: FormSide, query: Query): DocumentStart 
       mode: 'copy',
       title: `复制${label}`,
       sourceId: id,
+      loadFields: { copy: 1 },
       customFieldsFrom: id,
     }
   if (id > 0)
@@ -188,6 +192,7 @@ export function parseDocumentStart(side: FormSide, query: Query): DocumentStart 
       ...defaults,
       mode: 'refund',
       sourceId: returnedId,
+      loadFields: { refund: 1 },
       // The return of a purchase only contains goods of this purchase.
       canAddGoods: side.name === 'sales',
       requestFields: { relation_id: returnedId },
@@ -199,6 +204,7 @@ export function parseDocumentStart(side: FormSide, query: Query): DocumentStart 
       ...quotationFields,
       mode: 'convert',
       sourceId: convertedId,
+      loadFields: side.convert.loadFields,
       requestFields: { [side.convert.sourceIdField]: convertedId },
     }
   return { ...defaults, ...quotationFields, mode: 'new' }

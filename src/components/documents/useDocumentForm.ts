@@ -61,7 +61,7 @@ export function useDocumentForm(side: FormSide) {
       info: source.infoField,
       exists: sourceId > 0,
       allowsDeleted: start.mode !== 'stored',
-      fields: () => ({ [source.idField]: sourceId, ...(conversion && conversion.loadFields) }),
+      fields: () => ({ [source.idField]: sourceId, ...start.loadFields }),
     },
     toFormFields(info) {
       if (conversion) return { product_list: info[conversion.lines] }
