@@ -12,6 +12,7 @@ import {
 } from '../../core'
 import { rebuildAll } from '../../core/rebuild'
 import { account } from '../../records/masterData/accounts'
+import { category } from '../../records/masterData/categories'
 import { counterparty } from '../../records/masterData/counterparties'
 import { project } from '../../records/masterData/projects'
 import { product, warehouse } from '../../records/goods/products'
@@ -21,6 +22,7 @@ import { closeAndMoveGoods } from '../../records/deals/closeDocument'
 import { commission } from '../../records/deals/commissions'
 import { sales } from '../../records/deals/documents'
 import { tradeSides } from '../../records/deals/tradeSides'
+import { receivable } from '../../records/money/debts'
 import { pettyCash } from '../../records/money/loans'
 import type { Reply } from '../../testing'
 import { closeDocument } from './closing'
@@ -596,6 +598,23 @@ test('the lines of a sale contain cost prices, commissions and installation fees
   expect(
     clerk.ask('StockService.GetSalesInfo', { salesId: id }).salesInfo.product_list[0].purchase_price,
   ).toBe(0)
+})
+
+test('when the category for debts of orders is merged into another one, new debts get that one', () => {
+  const { ask, sell, receive, book } = openShop()
+  const category_type = 'receivabletype'
+  const findCategory = (category_name: string) => book.first(category, { category_type, category_name })!.id
+  const categoryOfNewDebt = () => {
+    receive(sell(1), 0)
+    return book.first(receivable)!.category_name
+  }
+  expect(categoryOfNewDebt()).toBe('货款')
+  ask('CategoryService.MergeCategory', {
+    category_type,
+    category_id: findCategory('货款'),
+    to_category_id: findCategory('其他应收'),
+  })
+  expect(categoryOfNewDebt()).toBe('其他应收')
 })
 
 test('a sale that is closed again keeps its costs, and its commissions if its goods are unchanged', () => {

@@ -192,7 +192,7 @@ export function buildPaymentRecords(
           ...commonFields,
           amount: sign * openAmount,
           account_period: fields.account_period || '',
-          category_id: defaultCategoryId(book, side.debtCategory),
+          category_id: defaultCategoryId(book, side.debtCategory, side.debts.kind),
           remark: order_no,
         },
       ]
@@ -208,11 +208,20 @@ export function buildPaymentRecords(
   }
 }
 
-/** Returns the id of the category with this type and name, else of the first category of the type. 0 if there is none. */
-function defaultCategoryId(book: Book, [category_type, category_name]: readonly [string, string]): number {
+/**
+ * Returns the id of the category with this type and name, else of the first category of the type. 0 if there is none.
+ * - `debtKind`: the debts that get the category. If it was merged into another one, the debts of earlier orders have that one.
+ */
+function defaultCategoryId(
+  book: Book,
+  [category_type, category_name]: readonly [string, string],
+  debtKind?: TradeSide['debts']['kind'],
+): number {
   const where = { category_type, parent_id: 0 }
   const named = book.withHiddenRecords.first(category, { ...where, category_name })
   if (named) return named.id
+  const earlierDebt = debtKind && book.withHiddenRecords.first(debtKind, { owner_id: { from: 1 } })
+  if (earlierDebt?.category_id) return earlierDebt.category_id
   const [firstOfType] = book.withHiddenRecords.all(category, { where, order: 'sort_id', limit: 1 })
   return firstOfType?.id ?? 0
 }
