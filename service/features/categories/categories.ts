@@ -6,6 +6,7 @@ import { type Book, type Right, allowedActions, refuse, user } from '../../core'
 import { nameFieldFor, rewriteReferences } from '../../core/references'
 import { type Category, category, tag } from '../../records/masterData/categories'
 import { listAccountsAsCategories, removeAccount } from '../../records/masterData/accountList'
+import { employee } from '../../records/masterData/staff'
 import { getUserBookDefaults } from '../../records/masterData/userBookDefaults'
 
 const categoryTypesByName = new Map(Object.values(categoryTypes).map((type) => [type.type, type]))
@@ -102,8 +103,20 @@ const toCategoryReply = (record: Category, parentIds: Set<number>) => ({
   have_child: parentIds.has(record.branch_id) ? 1 : 0,
 })
 
+/**
+ * Returns the default handler as a category if he is an employee, else an empty list. Forms look for him in the list of
+ * handlers. The other employees aren't in this list: pickers load them separately.
+ */
+function listDefaultEmployee({ book, settings }: Context, sponsor_id: number): Category[] {
+  const handler = settings.is_sponsor_include_employee === 1 && book.find(employee, sponsor_id)
+  if (!handler) return []
+  const { id, real_name: category_name } = handler
+  return [{ ...category.defaults, id, branch_id: id, category_name } as Category]
+}
+
 export const CategoryService = {
-  GetCategoryList: signedInAction(({ category_type, status, keyword, parent_id }, { book, user }) => {
+  GetCategoryList: signedInAction(({ category_type, status, keyword, parent_id }, context) => {
+    const { book, user } = context
     if (category_type === 'paytype') return { CategoryList: listAccountsAsCategories(book, user, keyword) }
 
     const { levels: hasSubcategories } = requireCategoryType(category_type)
@@ -112,13 +125,15 @@ export const CategoryService = {
     const parentIds = new Set(sameType.map((record) => record.parent_id))
     const { income_category_id, expenditure_category_id, sponsor_id } = getUserBookDefaults(book, user.id)
     const defaultIds = [income_category_id, expenditure_category_id, sponsor_id]
+    const where = { category_type, status, ...level }
+    const categories = book.all(category, { where, keyword, order: 'sort_id' })
+    const isForForm = status === String(categoryStatuses.shown) && !keyword
+    if (category_type === 'sponsor' && isForForm) categories.push(...listDefaultEmployee(context, sponsor_id))
     return {
-      CategoryList: book
-        .all(category, { where: { category_type, status, ...level }, keyword, order: 'sort_id' })
-        .map((record) => ({
-          ...toCategoryReply(record, parentIds),
-          is_default: defaultIds.includes(record.id) ? 1 : 0,
-        })),
+      CategoryList: categories.map((record) => ({
+        ...toCategoryReply(record, parentIds),
+        is_default: defaultIds.includes(record.id) ? 1 : 0,
+      })),
     }
   }),
 

@@ -1,8 +1,10 @@
 import { expect, test } from 'vitest'
+import { categoryStatuses } from '../../../src/shared/categoryTypes'
 import { user } from '../../core'
 import { openCompany } from '../../testing'
 import { account } from './accounts'
 import { category } from './categories'
+import { employee } from './staff'
 import { userBookDefaults, getUserBookDefaults } from './userBookDefaults'
 
 test('defaults stored in the user apply until the user sets defaults for the book', () => {
@@ -41,4 +43,18 @@ test("the book's own account and handler replace deleted defaults", () => {
   expect([first('paytype').category_name, first('sponsor').category_name]).toEqual(['现金', '公司'])
   ask('UserService.SaveUserSetting', { sponsor_id: 0 })
   expect(first('sponsor')).toBeUndefined()
+})
+
+test('the default handler can be an employee, if the company lets employees handle bills', () => {
+  const { book, ask } = openCompany()
+  ask('UserService.SaveUserSetting', { sponsor_id: book.save(employee, { real_name: '江晚' }).id })
+  const findDefault = (filter: object) =>
+    ask('CategoryService.GetCategoryList', { category_type: 'sponsor', ...filter }).CategoryList.find(
+      (each: any) => each.is_default === 1,
+    )?.category_name
+  const inForm = { status: categoryStatuses.shown }
+  ask('UserService.SaveCompanyInfo', { is_sponsor_include_employee: 1 })
+  expect([findDefault(inForm), findDefault({})]).toEqual(['江晚', undefined])
+  ask('UserService.SaveCompanyInfo', { is_sponsor_include_employee: 2 })
+  expect(findDefault(inForm)).toBeUndefined()
 })
