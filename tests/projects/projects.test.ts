@@ -54,6 +54,18 @@ test("a bill entered from a project's ledger belongs to the project", async ({ a
   await expect(app.top.getByRole('link').first()).toHaveText(/春季展销.*项目利润 :\s*0\.00/s)
 })
 
+test('a default project that was stopped no longer reaches the next form', async ({ app, page }) => {
+  const period = { begin_date: '2026-03-01', end_date: '2026-03-31' }
+  const { id } = await app.ask('ProjectService', 'SaveProject', { project_name: '春季展销', ...period })
+  await app.ask('UserService', 'SaveUserSetting', { project_id: id })
+  await app.store('vip_info', (await app.ask('UserService', 'GetCompanyVipInfo')).VipInfo)
+  expect(await app.stored('vip_info')).toMatchObject({ project_id: id })
+  await app.open('editorProject', { id })
+  await page.getByRole('radio', { name: '停用' }).click()
+  await page.getByRole('button', { name: '保存', exact: true }).click()
+  await expect.poll(() => app.stored('vip_info')).toMatchObject({ project_id: 0 })
+})
+
 test('a budget is saved once the user has confirmed it', async ({ app, page }) => {
   await app.open('budgetManage')
   const card = app.top.getByRole('link').first()

@@ -1,7 +1,7 @@
 import { monthRange } from '../../../src/shared/calendar'
 import { auditStatuses } from '../../../src/shared/approvals'
 import { type Actions, type Context, signedInAction } from '../../actions'
-import { auditSetting, balance, formatAmount, countPendingDecisions } from '../../core'
+import { accountBook, auditSetting, balance, formatAmount, countPendingDecisions } from '../../core'
 import { ledgerFieldSql } from '../../core/ledgerFields'
 import { hasUnreadFeedback } from './feedback'
 import { project } from '../../records/masterData/projects'
@@ -14,8 +14,10 @@ export const UserService = {
   GetCompanyVipInfo: signedInAction((_, { settings, company, book, user }) => {
     const { company_name, show_help, order_mode } = settings
     const { is_need_invoice, is_date_today, payee_selector_type } = user
-    // The default project may be hidden from this user.
-    const defaultProject = book.find(project, getUserBookDefaults(book, user.id).project_id)
+    // Users couldn't correct a default in a field that the forms of the book don't show.
+    const { is_project_show, is_invoice_show } = company.get(accountBook, book.id)
+    const { project_id } = getUserBookDefaults(book, user.id)
+    const defaultProject = is_project_show ? book.find(project, project_id) : undefined
     return {
       VipInfo: {
         company_id: company.id,
@@ -24,7 +26,7 @@ export const UserService = {
         show_help,
         order_mode,
         audit_in_order: book.first(auditSetting, { audit_in_order: 1 }) ? 1 : 0,
-        is_need_invoice,
+        is_need_invoice: is_invoice_show ? is_need_invoice : 0,
         is_date_today,
         payee_selector_type,
         project_id: defaultProject?.id ?? 0,

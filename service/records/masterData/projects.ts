@@ -8,6 +8,8 @@ import {
   idOf,
   defineKind,
   money,
+  periodLock,
+  periodLockTypes,
   serverOnly,
   sortOrder,
   text,
@@ -50,7 +52,8 @@ export const project = defineKind(
     moduleOf: ({ is_shop }) => (Number(is_shop) === 1 ? 'shop_list' : 'project_list'),
     required: { project_name: '请填写项目名称' },
     nameField: 'project_name',
-    isActive: ({ is_enabled }) => is_enabled === 1,
+    isActive: ({ id, is_enabled }, book) =>
+      is_enabled === 1 && !book.first(periodLock, { type: periodLockTypes.project, project_id: id }),
     searchFields: ['project_name', 'director_name', 'remark'],
     unversionedFields: ['sort_id'],
   },

@@ -4,6 +4,7 @@ import { user } from '../../core'
 import { openCompany } from '../../testing'
 import { account } from './accounts'
 import { category } from './categories'
+import { project } from './projects'
 import { employee } from './staff'
 import { userBookDefaults, getUserBookDefaults } from './userBookDefaults'
 
@@ -57,4 +58,24 @@ test('the default handler can be an employee, if the company lets employees hand
   expect([findDefault(inForm), findDefault({})]).toEqual(['江晚', undefined])
   ask('UserService.SaveCompanyInfo', { is_sponsor_include_employee: 2 })
   expect(findDefault(inForm)).toBeUndefined()
+})
+
+test('a default project or invoice switch only applies while users could choose it', () => {
+  const { book, ask } = openCompany()
+  const project_id = book.save(project, { project_name: '花房' }).id
+  ask('UserService.SaveUserSetting', { project_id, is_need_invoice: 1 })
+  const { book_name } = ask('UserService.GetBookInfo').BookInfo
+  const defaults = () => {
+    const { VipInfo } = ask('UserService.GetCompanyVipInfo')
+    return [VipInfo.project_name, VipInfo.is_need_invoice]
+  }
+  const showFields = (shown: 0 | 1) =>
+    ask('UserService.SaveBook', { book_name, is_project_show: shown, is_invoice_show: shown })
+  showFields(1)
+  expect(defaults()).toEqual(['花房', 1])
+  showFields(0)
+  expect(defaults()).toEqual(['', 0])
+  showFields(1)
+  ask('FinanceService.SaveAccountSealProject', { project_id })
+  expect(defaults()).toEqual(['', 1])
 })
