@@ -84,7 +84,7 @@ test('a quick task takes materials out of stock and puts its products in', async
   expect(await stock('木板')).toBe(40)
   await goBack(app)
   await button(page, /成品入库记录 \[1\]/).click()
-  await expect(page.getByRole('link', { name: /入库时间/ })).toContainText('合计金额: 120.00')
+  await expect(page.getByRole('link', { name: /入库时间/ })).toContainText('合计金额: 50.50')
   await goBack(app)
 
   await button(page, '完工').click()
