@@ -79,6 +79,8 @@ export const dealLineFields = {
   remark: text,
   /** Cost price of one unit, calculated when the document was closed. */
   cost: serverOnly(price),
+  /** 1: the cost was unknown then, and comes from the first price entered since. */
+  cost_later: serverOnly(int),
   ...commissionFields,
   /** Line of the purchase list that it buys. */
   bill_id: int,
@@ -367,7 +369,7 @@ function purchasePrices(purchase: Document) {
   const paidShare = discount_amount ? Math.max(0, 1 - discount_amount / goodsTotal) : 1
   return toPriceEntries(
     purchase,
-    product_list.map(({ purchase_price, ...line }) => ({ ...line, price: purchase_price * paidShare })),
+    product_list.map(({ purchase_price: price, ...line }) => ({ ...line, price, cost: price * paidShare })),
   )
 }
 

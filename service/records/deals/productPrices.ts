@@ -1,9 +1,10 @@
-import { documentTypes } from '../../../src/shared/documents'
+import { contractAmountTypes, documentTypes } from '../../../src/shared/documents'
 import { costTypes } from '../../../src/shared/settings'
 import { type Book, jsonPath, round } from '../../core'
 import { findProductUnit } from '../goods/goodsLines'
 import { product } from '../goods/products'
 import { costPrice } from '../goods/costPrices'
+import { salesContract } from './contracts'
 import { type DocumentLine, sales, tradeFlows } from './documents'
 
 /**
@@ -43,7 +44,7 @@ function calculateMovingAverage(book: Book, product_id: number): number {
   for (const { flow, count, amount, cost } of movements) {
     if (flow === flows.bought) worth += amount
     else if (flow === flows.sentBack) worth -= amount
-    else if (flow === flows.takenBack) worth += cost
+    else if (flow === flows.takenBack) worth += cost || (quantity && (worth / quantity) * count)
     else worth -= quantity && (worth / quantity) * count
     const isIncoming = flow === flows.bought || flow === flows.takenBack
     quantity = round(quantity + (isIncoming ? count : -count), 6)
@@ -67,7 +68,9 @@ export function findLastSalePrices(
   // Orders that deliver a contract may charge a share of its amount. Their last price is the one in the contract.
   const contractPrice = `select ${lineField('sale_price', 'agreed')}
     from records contract, json_each(contract.fields, ${jsonPath(sales, 'product_list')}) agreed
-    where contract.id = records.contract_id and ${lineField('id', 'agreed')} = ${lineField('contract_product_id')}`
+    where contract.id = records.contract_id
+      and contract.fields ->> ${jsonPath(salesContract, 'contract_amount_type')} = ${contractAmountTypes.entered}
+      and ${lineField('id', 'agreed')} = ${lineField('contract_product_id')}`
   const lines = book.withHiddenRecords.query<{ unit: string; sale_price: number; sale_tax_rate: number }>(
     `select ${lineField('unit')} as unit, ${lineField('tax_rate')} as sale_tax_rate,
        coalesce((${contractPrice}), ${lineField('sale_price')}) as sale_price

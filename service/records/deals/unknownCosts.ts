@@ -8,7 +8,7 @@ import { productPricesSql } from '../goods/priceHistory'
 type SoldGoods = StoredRecord<{}> & {
   date: string
   order_status?: number
-  product_list: { product_id: number; ratio: number; cost: number; cost_said?: number }[]
+  product_list: { product_id: number; ratio: number; cost: number; cost_said?: number; cost_later?: number }[]
 }
 
 /**
@@ -20,10 +20,10 @@ export const unknownCostsUpdater =
   (productId: number, book: Book): void => {
     if (book.settings.sales_order_cost_type === costTypes.zero) return
     const [{ entries }] = book.withHiddenRecords.query<{ entries: number }>(
-      `select count(distinct said) as entries from ${productPricesSql('@productId')}`,
+      `select count(distinct nullif(said, 0)) as entries from ${productPricesSql('@productId')}`,
       { productId },
     ) as [{ entries: number }]
-    const isFirstPrice = entries === 1
+    const isFirstPrice = entries <= 1
     if (!isFirstPrice) return
 
     const kind = kinds.get(kindName)!
@@ -35,14 +35,14 @@ export const unknownCostsUpdater =
     )
     for (const { id } of sold) {
       const { date, order_status, product_list } = book.withHiddenRecords.get(kind, id) as SoldGoods
-      const isUnknown = ({ product_id, cost, cost_said }: SoldGoods['product_list'][number]) =>
-        product_id === productId && !cost && !cost_said
+      const isUnknown = ({ product_id, cost, cost_said, cost_later }: SoldGoods['product_list'][number]) =>
+        product_id === productId && !cost_said && (!cost || cost_later === 1)
       // An open order gets its costs when it is closed.
       const isOpen = order_status !== undefined && order_status !== orderStatuses.closed
       if (isOpen || !product_list.some(isUnknown)) continue
       const price = costPrice(book, productId, date)
       const withCost = (line: SoldGoods['product_list'][number]) =>
-        isUnknown(line) ? { ...line, cost: round(price * line.ratio, 8) } : line
+        isUnknown(line) ? { ...line, cost: round(price * line.ratio, 8), cost_later: 1 } : line
       book.patch(kind, id, { product_list: product_list.map(withCost) })
     }
   }

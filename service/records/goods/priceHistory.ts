@@ -80,8 +80,9 @@ export function mergeManualPrices(product: ProductPrices, book: Book): ManualPri
     ({ ratio, price }) => price !== oldPriceOf(ratio),
   )
   const validFrom = old ? book.actor.now.slice(0, 10) : ''
+  const said = book.nextId()
   return changedPrices.reduce(
-    (all, { ratio, price }) => addManualPrice(all, { day: validFrom, said: book.nextId(), ratio, price }),
+    (all, { ratio, price }) => addManualPrice(all, { day: validFrom, said, ratio, price }),
     product.typed_prices,
   )
 }
@@ -142,13 +143,13 @@ interface PricingRecord {
  */
 export function toPriceEntries(
   { id, date, price_mode, dated }: PricingRecord,
-  goods: { product_id: number; quantity: number; ratio: number; price: number }[],
+  goods: { product_id: number; quantity: number; ratio: number; price: number; cost?: number }[],
 ): Price[] {
   // If the date is in the future, the price is valid from the day on which the date was entered.
   const validFrom = dated && dated < date ? dated : date
   const pricesByUnit = new Map<string, Price>()
-  for (const { product_id: product, quantity, ratio, price } of goods)
-    if (price > 0 && quantity > 0 && ratio > 0)
+  for (const { product_id: product, quantity, ratio, price, cost = price } of goods)
+    if (cost > 0 && quantity > 0 && ratio > 0)
       pricesByUnit.set(`${product} ${ratio}`, {
         product,
         day: validFrom.slice(0, 10),
@@ -156,7 +157,7 @@ export function toPriceEntries(
         said: id, // later records have higher ids
         ratio,
         price,
-        each: price / ratio,
+        each: cost / ratio,
         shown: price_mode === priceModes.onlyRecord ? 0 : 1,
       })
   return [...pricesByUnit.values()]
@@ -171,7 +172,7 @@ export const productPricesSql = (item: string) => `main.prices where book = @boo
 function latestPrice(book: Book, productId: number, ratio: number): { price: number; day: string } {
   const isBaseUnit = ratio === 1
   // In the table, `each` is the price of one base unit, and `price` that of the unit that was bought.
-  const priceColumn = isBaseUnit ? 'each' : 'price'
+  const priceColumn = isBaseUnit ? 'price / ratio' : 'price'
   // SQLite uses the index for larger units only if the query repeats its condition, `ratio <> 1`.
   const ofUnit = isBaseUnit ? 'each is not null' : 'ratio = @ratio and ratio <> 1'
   const [last] = book.withHiddenRecords.query<{ price: number; day: string }>(
@@ -229,7 +230,7 @@ function recordedPricesLookup(book: Book, productId: number): (ratio: number) =>
     .toSorted(compareDays)
   return (ratio) =>
     ratio === 1
-      ? recordedPrices.map((entry) => ({ ...entry, price: round(entry.each!, 8) }))
+      ? recordedPrices.map((entry) => ({ ...entry, price: round(entry.price / entry.ratio, 8) }))
       : recordedPrices.filter((entry) => entry.ratio === ratio)
 }
 
