@@ -59,7 +59,9 @@ const checks: Partial<Record<PageName, Check>> = {
   editorClassify: addOrEditCategory,
   editorCustomer: addOrEdit('customer_list'),
   editorSecondCustomer: addOrEdit('customer_list'),
-  editorProject: addOrEdit('project_list'),
+  // The list of projects also contains shops, which have a right of their own.
+  editorProject: (query) =>
+    addOrEdit('project_list')(query) || (isStored(query.id) && can('shop_list', 'edit', 'delete')),
 
   editorErpGoods: addOrEdit('stock_product_list', 'productId'),
   editorErpServiceGoods: addOrEdit('stock_product_list', 'productId'),

@@ -125,9 +125,11 @@ export function openPage(name: PageName, query: QueryInput = {}) {
 /** Opens a page in place of the current page. If `name` is a tab page, closes all other pages and switches to the tab. */
 export function replacePage(name: PageName, query: QueryInput = {}) {
   if (isTab(name)) return switchTab(name)
+  const route = { name, query: toQuery(query) }
+  if (!canOpenPage(name, route.query)) return
   changeStack(() => {
     tabPages.delete(topPage()!.name)
-    pageStack.splice(-1, 1, createPage({ name, query: toQuery(query) }))
+    pageStack.splice(-1, 1, createPage(route))
   })
 }
 
