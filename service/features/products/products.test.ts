@@ -138,7 +138,18 @@ test('a product can’t get the barcode of another one, unless both had it befor
   stock('DeleteProduct', { productId: pot })
   save({ bar_code: '6902' })
   save({ bar_code: '6901' })
-  expect(() => stock('RecoveryProduct', { productId: pot })).toThrow('[花架]已使用该条码')
+  expect(info(pot)).toMatchObject({ bar_code: '6901', barcode_owner: '花架' })
+  stock('RecoveryProduct', { productId: pot })
+  expect([info(pot).bar_code, info(stand).bar_code]).toEqual(['', '6901'])
+})
+
+test('many products may have the same placeholder for a barcode', () => {
+  for (const bar_code of ['无', '0', '０００', '-', 'N/A']) {
+    const [first] = ['花盆', '花架'].map((name) => addProduct(name, { bar_code }))
+    stock('DeleteProduct', { productId: first })
+    stock('RecoveryProduct', { productId: first })
+    expect(info(first!).bar_code).toBe(bar_code)
+  }
 })
 
 test('a product in the recycle bin keeps its stock, and can’t be deleted while it is in use', () => {

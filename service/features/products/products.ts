@@ -13,7 +13,7 @@ import {
   stockAndSerialLookup,
 } from '../../records/goods/serialNumbers'
 import { categoryPathLookup, categorySubtreeIds } from '../../records/goods/productCategories'
-import { type Product, findProductsByBarcode, product, warehouse } from '../../records/goods/products'
+import { type Product, findBarcodeOwner, product, warehouse } from '../../records/goods/products'
 import {
   numbersToTexts,
   toAssemblyPartRows,
@@ -60,10 +60,16 @@ function changesOpeningStock(
   refuse(`[${old.product_name}]在${warehouse_name}现有库存${currentStock},要改成别的数量请做库存盘点`)
 }
 
-/** Refuses a saved or restored product if another one has the same barcode: a scan finds only one of them. */
-function requireUniqueBarcode(book: Book, { id, bar_code }: Product): void {
-  const other = findProductsByBarcode(book.withHiddenRecords, bar_code).find((each) => each.id !== id)
-  if (other) refuse(`条码不能重复,[${`${other.product_name} ${other.spec}`.trim()}]已使用该条码`)
+/** Returns the name and spec of another product that has the same barcode, or '' if there is none. */
+function barcodeOwnerName(book: Book, product: Product): string {
+  const owner = findBarcodeOwner(book, product)
+  return owner ? `${owner.product_name} ${owner.spec}`.trim() : ''
+}
+
+/** Refuses a saved product if another one has the same barcode: a scan finds only one of them. */
+function requireUniqueBarcode(book: Book, product: Product): void {
+  const owner = barcodeOwnerName(book, product)
+  if (owner) refuse(`条码不能重复,[${owner}]已使用该条码`)
 }
 
 function saveProduct(fields: RequestFields, { book }: Context, extraFields: object) {
@@ -145,6 +151,8 @@ export const StockService = {
         ...createCustomFieldFormatter(book)({ answers }),
         attach_list,
         category_name: categoryPathLookup(book)(category_id),
+        // For a product in the recycle bin: the one that has got its barcode since.
+        barcode_owner: record.is_recycle_bin ? barcodeOwnerName(book, record) : '',
         status_cn: productStatusText(status),
         warehouse_list: warehouses.map(({ id, warehouse_name }) => ({
           id,
@@ -196,10 +204,13 @@ export const StockService = {
     const { product_name } = book.patchAsUser(product, productId, { is_recycle_bin: 1 })
     logOperation(book, '删除产品', product_name)
   }),
+  /** If another product has got the barcode meanwhile, the restored one has none any more. */
   RecoveryProduct: actionWithRight('stock_product_list.delete', ({ productId }, { book }) => {
-    const restored = book.patchAsUser(product, productId, { is_recycle_bin: 0 })
-    requireUniqueBarcode(book, restored)
-    logOperation(book, '恢复产品', restored.product_name)
+    const deleted = book.get(product, productId)
+    const hasLostBarcode = !!findBarcodeOwner(book, deleted)
+    book.patchAsUser(product, productId, { is_recycle_bin: 0, ...(hasLostBarcode && { bar_code: '' }) })
+    const lostBarcode = hasLostBarcode ? `,清空重复条码${deleted.bar_code}` : ''
+    logOperation(book, '恢复产品', `${deleted.product_name}${lostBarcode}`)
   }),
   DeleteProductEntirely: actionWithRight('stock_product_list.delete', ({ productId }, { book }) => {
     const { id, is_recycle_bin } = book.get(product, productId)

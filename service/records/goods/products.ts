@@ -188,7 +188,7 @@ export const product = defineKind(
       opening: [],
       typed_prices: manualPricesOfCopy(product),
       // A scan finds only one of two products with the same barcode, so the product of the target book keeps it.
-      bar_code: findProductsByBarcode(target, product.bar_code).length ? '' : product.bar_code,
+      bar_code: findBarcodeOwner(target, product) ? '' : product.bar_code,
     }),
     searchFields: ['product_name', 'bar_code', 'product_code', 'spec'],
     type: 'product_type',
@@ -239,3 +239,18 @@ export function findProductsByBarcode(
     )
     .filter(({ bar_code }) => compactText(bar_code) === keyword)
 }
+
+/**
+ * Returns whether a text is a barcode. Every code has a digit other than 0. Placeholders such as "无", "0" or "N/A", which users
+ * enter for goods without a barcode, have none.
+ */
+const isBarcode = (text: string) => /[1-9]/.test(compactText(text))
+
+/**
+ * Returns another product that has the same barcode, unless that is in the recycle bin. Returns undefined for placeholders,
+ * which many products may have.
+ */
+export const findBarcodeOwner = (book: Book, { id, bar_code }: Pick<Product, 'id' | 'bar_code'>) =>
+  isBarcode(bar_code)
+    ? findProductsByBarcode(book.withHiddenRecords, bar_code).find((other) => other.id !== id)
+    : undefined

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { productChecks, requiredProductFieldChecks, unitSummary } from './productRecord'
+import { deletionQuestion, productChecks, requiredProductFieldChecks, unitSummary } from './productRecord'
 
 const complete = { product_name: '花盆', category_name: '花卉', unit: '个', sale_price: '50' }
 const findErrors = (product: object, switches?: Record<string, number>) =>
@@ -36,4 +36,18 @@ test('lists the units of a product only if it has several', () => {
   const units = { unit: '个', vice_unit1: '盒', vice_unit2: '', vice_unit3: '箱' }
   expect(unitSummary({ ...units, is_multi_unit: 1 })).toBe('个:盒:箱')
   expect(unitSummary({ ...units, is_multi_unit: 0 })).toBe('个')
+})
+
+test.each([
+  [[0, 0], '确定删除吗?'],
+  [[0, 2.5], '该产品还有库存2.5个,确定删除吗?'],
+  [[5, -5], '该产品还有库存0个(仓库1 5个、仓库2 -5个),确定删除吗?'],
+  [[1, 1, 1, 1], '该产品还有库存4个(仓库1 1个、仓库2 1个、仓库3 1个等4个仓库),确定删除吗?'],
+])('with the stock %j, the question before a product is deleted is %s', (counts, question) => {
+  const warehouse_list = counts.map((stock_count, index) => ({
+    warehouse_name: `仓库${index + 1}`,
+    stock_count,
+  }))
+  const stock_count = counts.reduce((sum, count) => sum + count, 0)
+  expect(deletionQuestion('确定删除吗?', { unit: '个', stock_count, warehouse_list })).toBe(question)
 })

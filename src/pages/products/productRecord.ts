@@ -1,4 +1,5 @@
 import type { AttachmentRecord } from '@/shared/attachments'
+import { formatQuantity } from '@/common/numbers'
 import type { SaveCheck } from '@/components/save/useSave'
 
 type Value = string | number
@@ -120,3 +121,32 @@ export const unitSummary = (product: Record<string, any>) =>
   ]
     .filter(Boolean)
     .join(':')
+
+const maxNamedWarehouses = 3
+/**
+ * Returns the question that a user has to confirm before a product is deleted. If there is stock, the text before `question`
+ * says how much, and in which warehouses if there are several.
+ */
+export function deletionQuestion(
+  question: string,
+  { unit, stock_count, warehouse_list = [] }: Pick<ProductInfo, string>,
+): string {
+  const quantityText = (quantity: Value) => `${formatQuantity(quantity)}${unit}`
+  const stocked = (warehouse_list as { warehouse_name: string; stock_count: number }[]).filter(
+    (warehouse) => warehouse.stock_count,
+  )
+  if (!stocked.length) return question
+  const named = stocked
+    .slice(0, maxNamedWarehouses)
+    .map((warehouse) => `${warehouse.warehouse_name} ${quantityText(warehouse.stock_count)}`)
+    .join('、')
+  const more = stocked.length > maxNamedWarehouses ? `等${stocked.length}个仓库` : ''
+  const places = stocked.length > 1 ? `(${named}${more})` : ''
+  return `该产品还有库存${quantityText(stock_count)}${places},${question}`
+}
+
+/** Returns the question before a deleted product is restored. It says if the product loses its barcode. */
+export const restoreQuestion = ({ bar_code, barcode_owner }: Pick<ProductInfo, string>) =>
+  barcode_owner
+    ? `条码${bar_code}已用于[${barcode_owner}],恢复后该产品没有条码。确定恢复产品?`
+    : '确定恢复产品?'
