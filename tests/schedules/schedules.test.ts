@@ -32,9 +32,12 @@ test('a scheduled rent is booked on its dates, and a single month can be changed
     ['请填写重复日期', () => page.getByLabel('重复日期').fill('31')],
   ])
   await button(page, '保存').click()
-  await expect(
-    app.top.getByText('规则：按月每隔1月重复 | 每逢31日重复 | 2026-03-19 至 2026-06-18'),
-  ).toBeVisible()
+  const savedRule = app.top.getByText('规则：按月每隔1月重复 | 每逢31日重复 | 2026-03-19 至 2026-06-18')
+  await expect(savedRule).toBeVisible()
+  // A cancelled change has no effect.
+  await savedRule.click()
+  await page.getByRole('tab', { name: '按日' }).click()
+  await button(page, '取消').click()
   await button(page, '下一步').click()
   await expect(app.top.getByText('日期: 2026-04-30')).toBeVisible()
   await expect(app.top.getByText('9000')).toBeVisible()
