@@ -15,6 +15,7 @@ function countRaise(flag: string) {
   raiseCounts.set(flag, (raiseCounts.get(flag) ?? 0) + 1)
 }
 
+/** Returns how often a flag was raised. Counts it first if another window has raised it without a notification so far. */
 function raiseCount(flag: Flag) {
   const isRaised = Number(storage.get(flag)) === 1
   if (isRaised && !countedFlags.has(flag)) countRaise(flag)
@@ -28,6 +29,18 @@ export function raiseReloadFlags(...flags: Flag[]) {
     storage.remove(flag) // the browser notifies other windows only if the value changes
     storage.set(flag, 1)
     countRaise(flag)
+  }
+}
+
+/**
+ * Resets reload flags in the storage. Pages that are already open still reload for what has changed until now, even if
+ * another window has raised the flag a moment ago, and this window hasn't been notified yet.
+ */
+export function resetReloadFlags(...flags: Flag[]) {
+  for (const flag of flags) {
+    raiseCount(flag)
+    countedFlags.delete(flag)
+    storage.set(flag, 0)
   }
 }
 

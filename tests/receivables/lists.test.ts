@@ -68,6 +68,29 @@ test('shows a message if there is no open amount to collect', async ({ app, page
   await expect(app.toast).toHaveText('该来往单位可收回的应款为0')
 })
 
+test('the balances reload if a debt was entered while the debts of a customer were still opening', async ({
+  app,
+  page,
+}) => {
+  await createDebt(app, 'Receivable', 500)
+  await app.open('receivableBill')
+  let ledgerArrives = () => {}
+  const late = new Promise<void>((done) => (ledgerArrives = done))
+  await page.route('**/assets/receivableBillList*', async (route) => {
+    await late
+    await route.continue()
+  })
+  const balance = app.top.getByRole('link', { name: '晨光文具店' })
+  await balance.click()
+  await expect(app.top).toHaveAttribute('data-page', 'receivableBillList')
+  await createDebt(app, 'Receivable', 70)
+  await app.store('sync_receivable', 1) // as another window does, but this one isn't notified
+  ledgerArrives()
+  await expect(app.top.getByRole('link')).toHaveCount(2)
+  await page.goBack()
+  await expect(balance).toHaveText(/570\.00/)
+})
+
 const session = [
   'action',
   'userId',
