@@ -1,10 +1,9 @@
 import { moveDirections, type MoveDirection, inspectionTypes } from '../../../src/shared/production'
-import { stockFlows } from '../../../src/shared/stock'
 import { type Actions, type Context, actionWithRight, viewAction } from '../../actions'
 import { type Book, type RequestFields, price, quantity, refuse } from '../../core'
 import { resolveLineUnits } from '../../records/goods/goodsLines'
 import { product } from '../../records/goods/products'
-import { nextReceiptValue } from '../../records/production/taskCosts'
+import { averageStockedPrice, nextReceiptValue } from '../../records/production/taskCosts'
 import {
   type GoodsRole,
   flowCodesFor,
@@ -76,15 +75,13 @@ function toByproductLine(book: Book, productId: string | undefined, unit: string
 }
 
 /**
- * Returns the value of products for which the user enters no price: what the task has cost, or for a return the price of the
- * last receipt.
+ * Returns the value of products for which the user enters no price: what the task costs, or for a return what the products in
+ * stock have cost on average.
  */
-function calculateValue(book: Book, workshopTask: WorkshopTask, direction: MoveDirection) {
-  if (direction === moveDirections.forward) return nextReceiptValue(book, workshopTask)
-  const receipts = { task_id: workshopTask.id, flow: stockFlows.taskProduct }
-  const [lastReceipt] = book.all(taskMove, { where: receipts, order: '-id', limit: 1 })
-  return { price: lastReceipt?.lines[0]?.price ?? 0 }
-}
+const calculateValue = (book: Book, workshopTask: WorkshopTask, direction: MoveDirection) =>
+  direction === moveDirections.forward
+    ? { ...nextReceiptValue(book, workshopTask), has_calculated_price: 1 as const }
+    : { price: averageStockedPrice(book, workshopTask) }
 
 /** Returns a running task of the own workshop. Refuses any other task. */
 const getRunningWorkshopTask = (book: Book, id: string | undefined) =>

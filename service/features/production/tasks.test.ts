@@ -85,7 +85,7 @@ test('the purchase price of a product is the cost of its task, or the price ente
   expect(price()).toBe(1.66666667)
   make('task_inbound', { task_id, op_type: 2, warehouse_id, employee_id, quantity: 1, unit_price: '' })
   expect(make('get_task_inbound_list', { task_id, op_type: 2 }).InboundList).toMatchObject([
-    { unit_price: 20 },
+    { unit_price: 18.2 }, // the average of both receipts
   ])
 })
 
@@ -107,6 +107,18 @@ test('the receipts of a task share its cost, also if they come in parts or excee
   expect(InboundList.map(({ unit_price }: any) => unit_price)).toEqual([20, 30, 30])
   expect(info(task_id).amout).toBe('340.00')
   expect(book.get(product, stand).purchase_price).toBe(28.3333)
+})
+
+test('products without an entered price cost their share of the task, whatever others were priced at; returns cost the average', () => {
+  const { make, begin, step, line, pot, accept, employee_id, warehouse_id } = openWorkshop()
+  const material_data = [line(pot, 10, { purchase_price: 10 })]
+  const task_id = begin({ material_data, process_data: [step('组装', 1, { wage: 20 })] })
+  accept(task_id, 10)
+  const move = (op_type: number, quantity: number, unit_price: number | '' = '') => {
+    make('task_inbound', { task_id, op_type, warehouse_id, employee_id, quantity, unit_price })
+    return make('get_task_inbound_list', { task_id, op_type }).InboundList[0].unit_price
+  }
+  expect([move(1, 8, 5), move(1, 2), move(2, 5), move(1, 5)]).toEqual([5, 30, 10, 30])
 })
 
 test('refuses to delete records that later ones depend on; records of a void task can be deleted', () => {

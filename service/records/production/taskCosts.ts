@@ -1,4 +1,5 @@
 import { auditStatuses } from '../../../src/shared/approvals'
+import { moveDirections } from '../../../src/shared/production'
 import { chargingTypes } from '../../../src/shared/wages'
 import { type Book, type Kind, type Shape, type StoredRecord, balance, round } from '../../core'
 import { product } from '../goods/products'
@@ -85,28 +86,57 @@ export function divideTaskCost(book: Book, cost: number, products: ProducedLine[
 }
 
 /**
+ * Sums up the pieces that a task of the own workshop has put into stock. A return takes its pieces evenly from the earlier
+ * receipts. Values are in yuan.
+ * - `all`: all pieces.
+ * - `calculated`: those whose price wasn't entered by a user.
+ */
+function sumStockedPieces(book: Book, task: Pick<Task, 'id'>) {
+  const all = { quantity: 0, value: 0 }
+  const calculated = { quantity: 0, value: 0 }
+  const productMoves = book.getOwned(task, taskMove).filter((move) => flowDetails(move).role === 'product')
+  for (const move of productMoves)
+    for (const { quantity, price, has_calculated_price } of move.lines)
+      if (flowDetails(move).direction === moveDirections.forward)
+        for (const sum of has_calculated_price ? [all, calculated] : [all]) {
+          sum.quantity += quantity
+          sum.value += quantity * price
+        }
+      else {
+        const keptShare = Math.max(0, 1 - quantity / all.quantity)
+        for (const sum of [all, calculated]) {
+          sum.quantity *= keptShare
+          sum.value *= keptShare
+        }
+      }
+  return { all, calculated }
+}
+
+/** Returns the average value of the pieces that a task has put into stock, in yuan for one unit. 0 if there are none. */
+export function averageStockedPrice(book: Book, task: Pick<Task, 'id'>): number {
+  const { quantity, value } = sumStockedPieces(book, task).all
+  return quantity ? round(value / quantity, 4) : 0
+}
+
+/**
  * Returns the value of the next pieces that a task of the own workshop puts into stock, in yuan for one unit.
  * - `cost`: the expected cost of the task, divided by all its pieces.
- * - `price`: what earlier receipts have left of that cost, divided by the other pieces. It differs from `cost` if the
- *   expectation has changed since. So all receipts together cost as much as the task.
+ * - `price`: differs from `cost` if the expectation has changed since earlier receipts. The next pieces make up for the
+ *   difference, so that all receipts together cost as much as the task. Pieces with an entered price are left out of this.
  */
 export function nextReceiptValue(book: Book, task: WorkshopTask): { price: number; cost: number } {
   const pieces = expectedQuantity(task)
   const workCost = book
     .getOwned(task, taskProcess)
     .reduce((sum, procedure) => sum + expectedProcedureCost(procedure, pieces), 0)
-  const totalCost = expectedMaterialCost(book, task) + workCost
-  const cost = round(totalCost / pieces, 4)
+  const costPerPiece = (expectedMaterialCost(book, task) + workCost) / pieces
 
-  const stockedInValue = book
-    .getOwned(task, taskMove)
-    .filter((move) => flowDetails(move).role === 'product')
-    .flatMap((move) => move.lines.map(({ price, quantity }) => flowDetails(move).sign * price * quantity))
-    .reduce((sum, value) => sum + value, 0)
-  const remainingCost = totalCost - stockedInValue
+  const { calculated } = sumStockedPieces(book, task)
   const remainingPieces = pieces - task.stock_in_quantity
-  // Nothing remains if users have entered high prices for the earlier receipts.
-  return { cost, price: remainingCost > 0 ? round(remainingCost / remainingPieces, 4) : cost }
+  const remainingCost = costPerPiece * (calculated.quantity + remainingPieces) - calculated.value
+  // Nothing remains if the expectation has fallen below what the earlier receipts have cost.
+  const price = remainingCost > 0 ? remainingCost / remainingPieces : costPerPiece
+  return { price: round(price, 4), cost: round(costPerPiece, 4) }
 }
 
 /** Returns the approved bills or debts for a task. */

@@ -93,6 +93,8 @@ const moveLineFields = {
    * company's own material. In the own workshop it is the average of all pieces of the task.
    */
   cost: price,
+  /** 1 if `price` was calculated from the cost of the task. 0 if a user has entered it; also in older movements. */
+  has_calculated_price: int,
 }
 type MoveLine = Values<typeof moveLineFields>
 
@@ -251,6 +253,7 @@ export interface LineToMove {
   price: number
   /** Total cost of one unit, if it differs from the price. */
   cost?: number
+  has_calculated_price?: 0 | 1
 }
 
 interface MoveRequest {
@@ -297,13 +300,13 @@ export function moveTaskGoods(
   if (usedWarehouse.status === warehouseStatuses.stopped)
     refuse(`${usedWarehouse.warehouse_name}已停用,请选择其他仓库`)
   const [flow = refuse('该任务不支持该操作')] = flowCodesFor(role, direction, kind.name)
-  const lines = linesToMove.flatMap(({ line, quantity, maxQuantity = Infinity, price, cost = price }) => {
+  const lines = linesToMove.flatMap(({ line, quantity, maxQuantity = Infinity, ...value }) => {
     if (quantity < 0) refuse(`[${line.product_name}]数量不能小于0`)
     if (quantity > maxQuantity) {
       const reason = maxQuantity ? `数量不能大于${maxQuantity}` : nothingToMoveErrors[role]?.[direction]
       refuse(`[${line.product_name}]${reason}`)
     }
-    return quantity ? [{ ...line, line_id: line.id, quantity, price, cost }] : []
+    return quantity ? [{ ...line, line_id: line.id, quantity, cost: value.price, ...value }] : []
   })
   if (!lines.length) refuse('数量不能为0')
 
