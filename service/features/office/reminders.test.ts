@@ -21,9 +21,10 @@ const open = (today?: string, db?: Db) => {
   /** Runs the scheduled jobs of a day. */
   const startDay = (day: string) =>
     runDailyJobs({ db: company.db, today: day, now: `${day} 00:00:01`, log: () => {} })
-  const messageDates = () =>
+  /** Returns the dates of the unread messages about reminders, or with `is_read: 99` of all. */
+  const messageDates = ({ is_read = 0 } = {}) =>
     company
-      .ask('UserService.GetMessageList', { is_read: 0 })
+      .ask('UserService.GetMessageList', { is_read })
       .MessageList.filter(({ title }: { title: string }) => title.startsWith('周期提醒'))
       .map(({ post_time }: { post_time: string }) => post_time.slice(0, 10))
       .toReversed()
@@ -48,7 +49,8 @@ test.each([
   save({ reminder_mode, is_repeat, reminder_time })
   const before = new Date(Date.parse(days[0]!) - 86_400_000).toISOString().slice(0, 10)
   for (const day of [before, ...days]) startDay(day)
-  expect(messageDates()).toEqual(days)
+  expect(messageDates({ is_read: 99 })).toEqual(days)
+  expect(messageDates()).toEqual(days.slice(-1)) // the last message replaces the former ones
 })
 
 test('a reminder for today sends one message when it is saved, and none after it is done', () => {
@@ -62,7 +64,7 @@ test('a reminder for today sends one message when it is saved, and none after it
   // saved.
   const { revision } = ask('MemorandumService.GetMemorandumInfo', { memorandumId }).MemorandumInfo
   startDay('2026-03-20')
-  expect(messageDates()).toEqual([today, '2026-03-20'])
+  expect(messageDates()).toEqual(['2026-03-20'])
   save({
     memorandumId,
     seen: `${memorandumId}:${revision}`,
@@ -83,19 +85,31 @@ test('a reminder for today sends one message when it is saved, and none after it
   expect(messageDates()).toEqual([])
 })
 
-test('a repeating reminder that was done is pending again on its next date', () => {
-  const { db, save } = open('2026-03-31')
-  const monthly = { reminder_time: '2026-03-31', is_repeat: 1 }
-  save({ ...monthly, memorandumId: save(monthly), status: 2 })
-  const stateOn = (day: string) => {
-    const { list, startDay, messageDates } = open(day, db)
-    startDay(day)
-    const { RecordCount, UnProcessCount_Week, UnProcessCount_Month } = list({ status: 1 })
-    return [RecordCount, UnProcessCount_Week, UnProcessCount_Month, ...messageDates()]
-  }
-  expect(stateOn('2026-04-29')).toEqual([0, 0, 0])
-  expect(stateOn('2026-04-30')).toEqual([1, 1, 1, '2026-04-30'])
-})
+test.each([
+  ['on its date', '2026-03-31', {}, '2026-04-30'],
+  ['before its first date', '2026-03-15', {}, '2026-04-30'],
+  ['and got a new date', '2026-03-15', { reminder_time: '2026-04-02' }, '2026-04-02'],
+  ['in an older version', '2026-03-31', {}, '2026-04-30'],
+  ['before its first date, in an older version', '2026-03-15', {}, '2026-04-30'],
+])(
+  'a repeating reminder that was done %s is pending again on its next date',
+  (how, doneOn, changes, next) => {
+    const { db, save } = open(doneOn)
+    const monthly = { reminder_time: '2026-03-31', is_repeat: 1 }
+    save({ ...monthly, memorandumId: save(monthly), status: 2, ...changes })
+    // Older versions scheduled no further message.
+    if (how.includes('older version')) db.exec("delete from records where kind = 'reminderDay'")
+    const stateOn = (day: string) => {
+      const { list, startDay, messageDates } = open(day, db)
+      startDay(day)
+      const { RecordCount, UnProcessCount_Month } = list({ status: 1 })
+      return [RecordCount, UnProcessCount_Month, ...messageDates()]
+    }
+    const dayBefore = new Date(Date.parse(next) - 86_400_000).toISOString().slice(0, 10)
+    for (const day of ['2026-03-31', dayBefore]) expect(stateOn(day), day).toEqual([0, 0])
+    expect(stateOn(next)).toEqual([1, 1, next])
+  },
+)
 
 test.each([
   ['was paused', { is_lock: 1 }],

@@ -17,17 +17,20 @@ import {
 // Reminders are notes with a date. Their creator gets a message on each of their dates. Repeating ones that were done are
 // then pending again.
 
-const dayAfter = (day: string) => toDateText(Date.parse(day) + 86_400_000)
+/** Returns the day after a date (YYYY-MM-DD), which may be followed by a time. */
+export const dayAfter = (date: string) => toDateText(Date.parse(date.slice(0, 10)) + 86_400_000)
 
 /** Stores the date of the next message on or after `from`. A reminder that is done and doesn't repeat has none. */
-function scheduleMessage({ book }: Context, record: Reminder, from: string): void {
+export function scheduleMessage({ book }: Context, record: Reminder, from: string): void {
   const isOver = record.status !== reminderStatuses.pending && record.is_repeat !== 1
   const date = isOver ? undefined : nextReminderDate(record, from)
   book.replaceSingleOwned(record, reminderDay, date ? { date } : undefined)
 }
 
+/** Sends the message about a reminder, and marks the former ones as read: otherwise a daily reminder would fill the inbox. */
 function sendMessage({ book }: Context, record: Reminder): void {
   const { id, item_name, category_name, item_content } = record
+  markMessagesRead(book.withHiddenRecords, id, messageTypes.reminder)
   notifyCreator(book, record, {
     title: `周期提醒：${item_name}`,
     text: [`分类：${category_name}`, ...item_content.split('\n')],
@@ -89,10 +92,14 @@ export const MemorandumService = {
     if (!isPending) markMessagesRead(book.withHiddenRecords, id, messageTypes.reminder)
     const hasSameSchedule = previous && scheduleKey(previous) === scheduleKey(saved)
     if (hasSameSchedule) return { id }
+    const nextDate = nextReminderDate(saved, today)
     // Today's scheduled job has already run, so a message for today is sent at once.
-    const isToday = nextReminderDate(saved, today) === today
+    const isToday = nextDate === today
     if (isToday && isPending) sendMessage(context, saved)
-    scheduleMessage(context, saved, isToday ? dayAfter(today) : today)
+    // A reminder that is done before its first date doesn't come back on it, unless the date is new.
+    const isBeforeFirstDate = saved.reminder_time.slice(0, 10) > today
+    const isFirstDateDone = !isPending && isBeforeFirstDate && saved.reminder_time === previous?.reminder_time
+    scheduleMessage(context, saved, isToday || isFirstDateDone ? dayAfter(nextDate!) : today)
     return { id }
   }),
 
