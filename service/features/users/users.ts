@@ -23,7 +23,7 @@ import {
   isAdministrator,
 } from '../../core'
 import { toQrCodeUrl } from '../../records/masterData/qrCode'
-import { userBookDefaults, getUserBookDefaults } from '../../records/masterData/userBookDefaults'
+import { userBookDefaults, getEditableBookDefaults } from '../../records/masterData/userBookDefaults'
 import {
   type ScopedApprovers,
   scopedApproversField,
@@ -99,7 +99,7 @@ function toUserReply({ company, book, db, now, user }: Context, account: User, b
     is_subscribe_report: account.is_subscribe_report,
     is_subscribe_reimbursement_audited: account.is_subscribe_reimbursement_audited,
     ...pickFields(userDefaults, account),
-    ...pickFields(userBookDefaults.shape, getUserBookDefaults(book, id)),
+    ...pickFields(userBookDefaults.shape, getEditableBookDefaults(book, id)),
     ...Object.fromEntries(scopeFields),
     is_restrict_project_data: scope?.is_restrict_project_data ?? 0,
     is_restrict_department_data: scope?.is_restrict_department_data ?? 0,

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { categoryStatuses } from '../../../src/shared/categoryTypes'
-import { user } from '../../core'
+import { employeeStatuses } from '../../../src/shared/staff'
+import { rightsFor, user } from '../../core'
 import { openCompany } from '../../testing'
 import { account } from './accounts'
 import { category } from './categories'
@@ -78,4 +79,54 @@ test('a default project or invoice switch only applies while users could choose 
   showFields(1)
   ask('FinanceService.SaveAccountSealProject', { project_id })
   expect(defaults()).toEqual(['', 1])
+})
+
+test('defaults that can’t be used for a while survive a change of other defaults', () => {
+  const { ask, book, addUser } = openCompany()
+  const clerk = addUser(rightsFor(['income_list'], ['add']))
+  const addCategory = (category_type: string) =>
+    book.save(category, { category_type, category_name: '展会' }).id
+  const chosen = {
+    income_category_id: addCategory('incometype'),
+    expenditure_category_id: addCategory('expendituretype'),
+    paytype_id: book.save(account, { paytype_name: '旧卡' }).id,
+    sponsor_id: book.save(employee, { real_name: '江晚' }).id,
+    project_id: book.save(project, { project_name: '花房' }).id,
+  }
+  const { income_category_id, expenditure_category_id, paytype_id, sponsor_id, project_id } = chosen
+  clerk.ask('UserService.SaveUserSetting', chosen)
+
+  const setAvailable = (isAvailable: boolean) => {
+    const status = isAvailable ? categoryStatuses.shown : categoryStatuses.hidden
+    for (const id of [income_category_id, expenditure_category_id]) book.patch(category, id, { status })
+    const hidden = isAvailable ? [] : [{ data_id: paytype_id, data_name: '旧卡' }]
+    const scope = { id: clerk.id, user_select_data_mode_paytype: 2, paytype_data: hidden }
+    ask('UserService.SaveUser_Step5', scope)
+    book.patch(employee, sponsor_id, {
+      status: isAvailable ? employeeStatuses.employed : employeeStatuses.left,
+    })
+    if (!isAvailable) return ask('FinanceService.SaveAccountSealProject', { project_id })
+    const [{ id: seal_id }] = ask('FinanceService.GetAccountSealProjectList').SealList
+    ask('FinanceService.DeleteAccountSealProject', { seal_id })
+  }
+  const applied = () => {
+    const lists = ['incometype', 'expendituretype', 'paytype', 'sponsor'].map((category_type) =>
+      clerk.ask('CategoryService.GetCategoryList', { category_type, status: categoryStatuses.shown }),
+    )
+    return [
+      ...lists.map(
+        ({ CategoryList }) => CategoryList.find((each: any) => each.is_default === 1)?.category_id,
+      ),
+      clerk.ask('UserService.GetCompanyVipInfo').VipInfo.project_id,
+    ]
+  }
+  ask('UserService.SaveCompanyInfo', { is_sponsor_include_employee: 1 })
+  expect(applied()).toEqual(Object.values(chosen))
+  setAvailable(false)
+  for (const id of applied()) expect(Object.values(chosen)).not.toContain(id)
+  // The form sends back all defaults that it has loaded.
+  const { UserInfo } = clerk.ask('UserService.GetUserInfo', { id: clerk.id })
+  clerk.ask('UserService.SaveUserSetting', { ...UserInfo, is_date_today: 1 })
+  setAvailable(true)
+  expect(applied()).toEqual(Object.values(chosen))
 })

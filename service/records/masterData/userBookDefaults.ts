@@ -17,6 +17,11 @@ export const userBookDefaults = defineKind(
   { dataset: false, category_id: false, paytype_id: false, sponsor_id: false, project_id: false },
 )
 
+type Defaults = Values<(typeof userBookDefaults)['shape']>
+
+const findStoredDefaults = (book: Book, user_id: number) =>
+  book.withHiddenRecords.first(userBookDefaults, { user_id })
+
 /**
  * Returns the ids of a user's default categories, account, handler and project in a book.
  *
@@ -25,8 +30,8 @@ export const userBookDefaults = defineKind(
  * - The user has never saved defaults.
  * - His default handler isn't available any more.
  */
-export function getUserBookDefaults(book: Book, user_id: number): Values<(typeof userBookDefaults)['shape']> {
-  const stored = book.withHiddenRecords.first(userBookDefaults, { user_id })
+export function getUserBookDefaults(book: Book, user_id: number): Defaults {
+  const stored = findStoredDefaults(book, user_id)
   const chosen = stored ?? { ...userBookDefaults.defaults, ...findOldDefaults(book, user_id) }
   const defaults = omitUnavailableReferences(book, userBookDefaults.shape, chosen)
   const hasChosenNoHandler = stored?.sponsor_id === 0
@@ -36,8 +41,26 @@ export function getUserBookDefaults(book: Book, user_id: number): Values<(typeof
   return { ...defaults, sponsor_id: firstHandler?.id ?? 0 }
 }
 
+/**
+ * Returns a user's defaults in a book for the form in which he changes them. In contrast to `getUserBookDefaults`, it contains
+ * those that don't apply at present, such as a locked project. The form saves all defaults together, so these would be lost
+ * otherwise.
+ */
+export function getEditableBookDefaults(book: Book, user_id: number): Defaults {
+  const stored = findStoredDefaults(book, user_id)
+  const chosen: Partial<Defaults> = stored ?? findOldDefaults(book, user_id)
+  // A save accepts references to hidden records only if they are stored already.
+  const acceptedBook = stored ? book.withHiddenRecords : book
+  const canKeep = (id = 0) =>
+    id > 0 && acceptedBook.query('select 1 from records where id = @id and deleted = 0', { id }).length > 0
+  const defaults = getUserBookDefaults(book, user_id)
+  for (const field of Object.keys(userBookDefaults.shape) as (keyof Defaults)[])
+    if (canKeep(chosen[field])) defaults[field] = chosen[field]!
+  return defaults
+}
+
 /** Older versions stored these defaults in the user. They still apply in the book that contains the records. */
-function findOldDefaults(book: Book, user_id: number): Partial<Values<(typeof userBookDefaults)['shape']>> {
+function findOldDefaults(book: Book, user_id: number): Partial<Defaults> {
   const rows = book.withHiddenRecords.query<{ key: keyof typeof userBookDefaults.shape; value: number }>(
     `select key, value from records account, json_each(account.fields)
      where account.id = @user_id and kind = 'user' and key in (select value from json_each(@fields))
