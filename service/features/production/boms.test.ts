@@ -70,29 +70,44 @@ test('a bill of materials is for one piece, and returns the materials for any un
 })
 
 test.each(['new', 'older'])(
-  'materials cost what they cost now, unless a user has entered a price (%s file)',
+  'materials cost what they cost now, unless a user has entered a price or made them free (%s file)',
   (age) => {
     const { make, book, db, stand, pot, soil, line } = openWorkshop()
-    const material_data = [line(pot, 2), line(pot, 1, { purchase_price: 5, amount: 5 }), line(soil, 1)]
+    const free = { purchase_price: 0, amount: 0 }
+    const material_data = [
+      line(pot, 2),
+      line(pot, 1, { purchase_price: 5, amount: 5 }),
+      line(pot, 1, free),
+      line(soil, 1, free), // soil has no price yet
+      line(soil, 1, { purchase_price: 6, amount: 6 }),
+    ]
     make('bom_material_save2', { bom_product_id: stand, material_data })
+    book.save(product, { purchase_price: 3 }, soil)
     if (age === 'older') {
-      db.exec(`update records set fields = json_remove(fields, '$.product_price')`)
+      db.exec(`update records set fields = json_remove(fields, '$.has_entered_price')`)
       rebuildAll(db)
     }
-    book.save(product, { purchase_price: 8 }, pot)
     const read = () =>
       make('get_bom_material_list', { bom_product_id: stand, pageSize: 1000 }).MaterialList as any[]
-    const costs = () => read().map(({ purchase_price, amount }) => [purchase_price, amount])
-    const expected = [
+    const prices = () => read().map(({ purchase_price }) => purchase_price)
+    const changePrice = (purchase_price: number) => book.save(product, { purchase_price }, pot)
+    changePrice(8)
+    expect(read().map(({ purchase_price, amount }) => [purchase_price, amount])).toEqual([
       [8, 16],
       [5, 5],
+      [0, 0],
+      [3, 3],
       [6, 6],
-    ]
-    expect(costs()).toEqual(expected)
-    // Saving the list again doesn't turn the price of a material into an entered one.
+    ])
+    // Saving the list again changes nothing, even if the product costs as much as the user has entered.
+    changePrice(5)
     make('bom_material_save2', { bom_product_id: stand, material_data: read() })
-    book.save(product, { purchase_price: 9 }, pot)
-    expect(costs()).toEqual([[9, 18], ...expected.slice(1)])
+    changePrice(9)
+    expect(prices()).toEqual([9, 5, 0, 3, 6])
+    // A price that the material had when the list was saved can be entered, too.
+    const [first] = read()
+    make('bom_material_save', { ...first, bom_material_id: first.id, purchase_price: 5 })
+    expect(prices()).toEqual([5, 5, 0, 3, 6])
   },
 )
 

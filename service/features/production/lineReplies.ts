@@ -9,7 +9,7 @@ const priceFields = [
   'price',
   'cost',
   'purchase_price',
-  'product_price',
+  'calculated_price',
   'unit_price',
   'priced',
   'amount',

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { rebuildAll } from '../../core/rebuild'
 import { product } from '../../records/goods/products'
 import { openWorkshop } from './workshop.testing'
 
@@ -108,3 +109,31 @@ test('a product without an entered price costs its materials, also after the pla
     make('bom_material_save2', { bom_product_id, material_data: [line(pot, pots)] })
   expect(shares()).toEqual([10, 5])
 })
+
+test.each(['new', 'older'])(
+  'after a change, products cost their new share unless a user has entered a price (%s file)',
+  (age) => {
+    const { make, book, db, line, pot, soil, stand } = openWorkshop()
+    const save = (pots: number, product_data: object[], task_id = 0) => {
+      const head = { task_id, task_name: '赶制花架', date: '2026-03-15', status: 3 }
+      const saved = make('rapid_task_save', { ...head, material_data: [line(pot, pots)], product_data })
+      return make('get_rapid_task_info', { task_id: saved.id }).TaskInfo
+    }
+    const withPrice = (product_id: number, purchase_price: number) => line(product_id, 10, { purchase_price })
+    // Older versions didn't calculate the prices of several products.
+    const others = age === 'new' ? [withPrice(soil, 0)] : []
+    const calculated = save(20, [withPrice(stand, 0), ...others])
+    const entered = save(20, [withPrice(stand, 7)])
+    if (age === 'older') {
+      db.exec(`update records set fields = json_remove(fields, '$.calculated_price')`)
+      rebuildAll(db)
+    }
+    // The cost is now divided in another way, and products start with another price.
+    for (const id of [stand, soil])
+      book.save(product, { sale_price: id === stand ? 30 : 10, purchase_price: 7 }, id)
+    const pricesAfterSave = ({ id, product_list }: any) =>
+      save(40, product_list, id).product_list.map(({ purchase_price }: any) => purchase_price)
+    expect(pricesAfterSave(calculated)).toEqual(age === 'new' ? [18, 6] : [24])
+    expect(pricesAfterSave(entered)).toEqual([7])
+  },
+)

@@ -56,23 +56,22 @@ function saveLines(
   }
 }
 
-/** Returns what one unit of each product costs, by the ids of their lines. */
-const calculateProductCosts = (book: Book, task: QuickTask) =>
-  divideTaskCost(book, expectedMaterialCost(book, task), book.getOwned(task, quickProduct))
-
 /**
- * Sets the price of each product to its cost, unless the user has entered another price. The form has filled in the costs
- * that were calculated before (`previousCosts`), and for new lines the purchase price of the product.
+ * Sets the price of each product to its cost, unless the user has entered another price. `formerLines` are the products before
+ * the save. The form starts with their prices, and for a new line with the purchase price of the product.
  */
-function updateProductPrices(book: Book, task: QuickTask, previousCosts: Map<number, number>): void {
-  const costs = calculateProductCosts(book, task)
-  for (const line of book.getOwned(task, quickProduct)) {
-    const { id, purchase_price, quantity } = line
-    const filledInPrice = previousCosts.get(id) || defaultPrice(book, line)
+function updateProductPrices(book: Book, task: QuickTask, formerLines: QuickProduct[]): void {
+  const lines = book.getOwned(task, quickProduct)
+  const costs = divideTaskCost(book, expectedMaterialCost(book, task), lines)
+  for (const line of lines) {
+    const { id, measured, purchase_price, quantity } = line
+    const former = formerLines.find((other) => other.id === id && other.measured === measured)
+    const filledInPrice = former ? former.calculated_price : defaultPrice(book, line)
     const hasEnteredPrice = ![0, filledInPrice].includes(purchase_price)
-    const cost = costs.get(id)!
-    if (!hasEnteredPrice && cost && cost !== purchase_price)
-      book.patch(quickProduct, id, { purchase_price: cost, amount: cost * quantity })
+    const price = (!hasEnteredPrice && costs.get(id)) || purchase_price
+    const calculated_price = hasEnteredPrice ? 0 : price
+    if (price !== purchase_price || calculated_price !== line.calculated_price)
+      book.patch(quickProduct, id, { purchase_price: price, calculated_price, amount: price * quantity })
   }
 }
 
@@ -83,11 +82,11 @@ function saveQuickTask(fields: RequestFields, context: Context) {
   if (!products.length) refuse('请选择生产成品')
   const { book } = context
   const oldTask = Number(fields.task_id) ? book.get(quickTask, fields.task_id) : undefined
-  const previousCosts = oldTask ? calculateProductCosts(book, oldTask) : new Map()
+  const formerProducts = oldTask ? book.getOwned(oldTask, quickProduct) : []
   const task = saveTask(quickTask, fields, context) as QuickTask
   saveLines(book, task, taskMaterial, materials)
   saveLines(book, task, quickProduct, products)
-  updateProductPrices(book, task, previousCosts)
+  updateProductPrices(book, task, formerProducts)
   return { id: task.id }
 }
 

@@ -17,7 +17,7 @@ import {
 } from '../../core'
 import { goodsLineFields, resolveLineUnits, productUnits } from '../goods/goodsLines'
 import { type Product, product } from '../goods/products'
-import { defaultPrice, wasDefaultPrice } from './defaultPrices'
+import { defaultPrice, hadNoPrice, wasDefaultPrice } from './defaultPrices'
 
 // Bills of materials: the materials and procedures that a product needs. They are parts of the product. Procedures are
 // copied from a library.
@@ -71,8 +71,8 @@ export const bomMaterial = defineKind(
     product_id: idOf('product'),
     /** Price when the line was saved. `withCurrentPrice` returns what the material costs now. */
     purchase_price: price,
-    /** The same price if it was taken over from the material's product. 0 if the user has entered another one. */
-    product_price: serverOnly(price),
+    /** 1 if the user has entered the price, which can be 0. 0 if it was taken over from the material's product. */
+    has_entered_price: serverOnly(int),
     amount: price,
     remark: text,
   },
@@ -81,14 +81,13 @@ export const bomMaterial = defineKind(
     title: '产品物料',
     nameField: 'product_name',
     required: { product_id: '请选择物料信息' },
-    deriveFields(record, book) {
-      const line = resolveLineUnits(book, [requireNonNegativeQuantity(record)])[0]!
-      const isTakenOver = [line.product_price, defaultPrice(book, line)].includes(line.purchase_price)
-      return { ...line, product_price: isTakenOver ? line.purchase_price : 0 }
-    },
+    deriveFields: (line, book) => resolveLineUnits(book, [requireNonNegativeQuantity(line)])[0]!,
     migrateFields(line, book, stored) {
-      if ('product_price' in stored) return {}
-      return { product_price: wasDefaultPrice(book, line, line.purchase_price) ? line.purchase_price : 0 }
+      if ('has_entered_price' in stored) return {}
+      const wasTakenOver = line.purchase_price
+        ? wasDefaultPrice(book, line, line.purchase_price)
+        : hadNoPrice(book, line)
+      return { has_entered_price: wasTakenOver ? 0 : 1 }
     },
   },
 )
@@ -96,10 +95,24 @@ type BomMaterial = StoredRecord<(typeof bomMaterial)['shape']>
 
 /** Returns a line with what the material costs now. A price that the user has entered in the line stays the same. */
 export function withCurrentPrice(book: Book, material: BomMaterial): BomMaterial {
-  const hasEnteredPrice = material.purchase_price !== material.product_price
-  const purchase_price = (!hasEnteredPrice && defaultPrice(book, material)) || material.purchase_price
+  const purchase_price =
+    (!material.has_entered_price && defaultPrice(book, material)) || material.purchase_price
   if (purchase_price === material.purchase_price) return material
   return { ...material, purchase_price, amount: round(purchase_price * material.quantity, 8) }
+}
+
+/**
+ * Stores in saved materials whether the user has entered their prices. `formerLines` are these materials before the save, as
+ * `withCurrentPrice` returns them and the form has shown them.
+ */
+export function markEnteredPrices(book: Book, savedLines: BomMaterial[], formerLines: BomMaterial[]): void {
+  for (const line of savedLines) {
+    const former = formerLines.find(({ id, measured }) => id === line.id && measured === line.measured)
+    const isUnchanged = former?.purchase_price === line.purchase_price
+    const isProductPrice = line.purchase_price === defaultPrice(book, line)
+    const has_entered_price = isUnchanged ? former.has_entered_price : Number(!isProductPrice)
+    if (has_entered_price !== line.has_entered_price) book.patch(bomMaterial, line.id, { has_entered_price })
+  }
 }
 
 /** Returns what the materials for one piece of a product cost now, in yuan. 0 without a bill of materials. */

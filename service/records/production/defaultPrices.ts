@@ -30,3 +30,16 @@ export function wasDefaultPrice(
   )
   return matchingPrices.length > 0 || price === defaultPrice(book, line)
 }
+
+/**
+ * Returns whether the product of an older line probably had no price yet when the line was added. Then a price of 0 was filled
+ * in, and not entered for free goods.
+ */
+export function hadNoPrice(book: Book, line: GoodsLine & Pick<BaseRecord, 'id'>): boolean {
+  // Prices and records get their numbers from one sequence.
+  const earlierPrices = book.withHiddenRecords.query(
+    `select 1 from ${productPricesSql('@product_id')} and shown = 1 and said < @id limit 1`,
+    { id: line.id, product_id: line.product_id },
+  )
+  return !earlierPrices.length || !defaultPrice(book, line)
+}

@@ -16,6 +16,7 @@ import {
   serverOnly,
   price,
   refuse,
+  round,
   text,
 } from '../../core'
 import { goodsLineFields, resolveLineUnits } from '../goods/goodsLines'
@@ -210,12 +211,33 @@ export type OutProduct = StoredRecord<(typeof outProduct)['shape']>
 /** A product of a quick task. It needs no inspection, so the whole planned quantity can be stocked in. */
 export const quickProduct = defineKind(
   'quickProduct',
-  { ...taskReferenceFields([quickTask]), ...plannedLineFields, ...outputQuantities, purchase_price: price },
+  {
+    ...taskReferenceFields([quickTask]),
+    ...plannedLineFields,
+    ...outputQuantities,
+    purchase_price: price,
+    /**
+     * The same price if it was calculated from the cost of the task, or filled in from the product. 0 if the user has entered
+     * another one.
+     */
+    calculated_price: serverOnly(price),
+  },
   {
     ...taskPartOptions,
     title: '生产成品',
     required: { product_id: '请选择生产成品' },
     deriveFields: (line, book) => resolveLineUnits(book, [requireNonNegativeQuantity(line)])[0]!,
+    migrateFields(line, book, stored) {
+      if ('calculated_price' in stored) return {}
+      const { task_id, purchase_price, quantity } = line
+      // Older versions calculated the price only if a task had a single product.
+      const materialCost = book
+        .getOwned({ id: task_id }, taskMaterial)
+        .reduce((sum, material) => sum + material.purchase_price * material.quantity, 0)
+      const wasCalculated = purchase_price === round(materialCost / quantity, 4)
+      const wasFilledIn = wasCalculated || wasDefaultPrice(book, line, purchase_price)
+      return { calculated_price: wasFilledIn ? purchase_price : 0 }
+    },
     effects: ({ id: item, quantity }) => [
       { ledger: 'accepted', item, quantity, flow: productFlows.accepted },
     ],
