@@ -30,7 +30,7 @@ function openContracts(seed: number) {
   const employee_id = book.save(employee, { real_name: '周禾' }).id
   book.patch(product, pot, { sales_commission_rate: 10 })
   const approvedDepartment = book.save(department, { department_name: '市场部' }).id
-  const purchaseListIds = [1, 2, 3].map(() => book.save(purchaseBill, { product_id: pot, quantity: 1 }).id)
+  const purchaseListIds = [1, 2, 3].map(() => book.save(purchaseBill, { product_id: pot, quantity: 7 }).id)
   const user_list = [{ user_id: book.actor.user.id, user_name: '', audit_user_group_id: 0 }]
   const dept_audit_user_list = [{ item_id: approvedDepartment, user_list }]
   for (const { kind, contract, bills, debts } of sides)
@@ -234,7 +234,7 @@ function openContracts(seed: number) {
   }
 
   function check() {
-    const boughtIds: number[] = []
+    const toBuy = new Map(purchaseListIds.map((id) => [id, 7]))
     for (const side of sides) {
       for (const id of ids[side.name]) {
         const info = infoOf(id)
@@ -252,7 +252,8 @@ function openContracts(seed: number) {
         const of = info.contract_no
         if (orders.length || booked.length) expect(info.audit_status, of).toBe(3)
         if (isInEffect(info as never))
-          boughtIds.push(...info.product_list.map((each: Reply) => each.bill_id).filter(Boolean))
+          for (const { bill_id, quantity, ratio } of info.product_list as Reply[])
+            if (bill_id) toBuy.set(bill_id, toBuy.get(bill_id)! - quantity * ratio)
 
         const open = Number(info.total_amount) - sumBy(booked, (amount) => amount)
         expect(Number(info.amount_balance), `${of}: open`).toEqual(closeToSum(open))
@@ -309,8 +310,8 @@ function openContracts(seed: number) {
       'commissions',
     ).toEqual(closeToSum(sumBy(sheets, (sheet) => sheet.sales_commission_amount)))
 
-    const bought = purchaseListIds.filter((id) => book.get(purchaseBill, id).bought === 1)
-    expect(boughtIds.toSorted(), 'lines of the purchase list').toEqual(bought)
+    for (const [id, expected] of toBuy)
+      expect(book.get(purchaseBill, id).to_buy, 'purchase list').toEqual(closeToSum(expected))
   }
 
   /** Checks that an action is refused exactly if its flag in the reply is off. */

@@ -44,6 +44,7 @@ import { type Contract, type ContractLine, hasDeliveriesOrBills } from '../../re
 import { type Document } from '../../records/deals/documents'
 import { allowedProfitActions, canSeeProfit } from '../../records/deals/profit'
 import { collectPriceChanges } from '../../records/deals/priceChanges'
+import { parsePurchaseListReference } from '../../records/deals/purchaseBills'
 import { deliveryStatusFilter, toContractReply, getContractSide } from '../../records/deals/contractReply'
 import { hideAllAmounts, hideRowAmounts } from '../../records/deals/documentReply'
 import { listDealMoney } from '../../records/deals/dealMoney'
@@ -63,12 +64,10 @@ function saveContract({ book }: Context, { contractId, product_data, ...fields }
     Number(contractId) > 0 ? getContractSide(book, contractId) : parseContractSide(fields.contract_type)
   const { kind } = side.contract
   const stored = Number(contractId) > 0 ? book.get(kind, contractId) : undefined
-  const product_list = parseList(product_data ?? '', 'product_data').map(({ bill_id, ...line }) => {
+  const product_list = parseList(product_data ?? '', 'product_data').map((requestLine) => {
+    const { bill_id: _, ...line } = requestLine
     // A stored line keeps its references, whatever the form sends.
-    return {
-      ...line,
-      ...(Number(bill_id) > 0 && side === tradeSides.purchase && { bill_id: Number(bill_id) }),
-    }
+    return { ...line, ...(side === tradeSides.purchase && parsePurchaseListReference(book, requestLine)) }
   })
   // After a quotation was sent, price changes are recorded.
   const priceChanges = stored?.quote_status

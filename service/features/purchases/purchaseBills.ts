@@ -5,25 +5,26 @@ import { product } from '../../records/goods/products'
 import { priceVisibility } from '../../records/goods/productReply'
 import { isKeptInStock } from '../../records/goods/stockLedger'
 import { unitDecimalsLookup } from '../../records/goods/unitDecimals'
-import { type PurchaseBill, purchaseBill } from '../../records/deals/purchaseBills'
+import { type PurchaseBill, purchaseBill, purchaseProgress } from '../../records/deals/purchaseBills'
 import { creatorName } from '../../records/office/users'
 
-/** Values of the field `bought` by the status filter of the list. Other filters match all lines. */
-const boughtByStatus: Record<string, number> = {
-  [purchaseLineStatuses.toBuy]: 0,
-  [purchaseLineStatuses.bought]: 1,
+/** Criteria for the field `to_buy` by the status filter of the list. Other filters match all lines. */
+const toBuyByStatus: Record<string, { from?: number; to?: number; not?: number }> = {
+  [purchaseLineStatuses.toBuy]: { from: 0, not: 0 },
+  [purchaseLineStatuses.bought]: { to: 0 },
 }
 
 /**
- * Returns the purchase or contract that has bought each line of the purchase list, by the id of the line. `purchase_id` is 0
- * if the user can't open it.
+ * Returns the latest purchase or contract that has bought goods of each line of the purchase list, by the id of the line.
+ * `purchase_id` is 0 if the user can't open it.
  */
 function findPurchases(context: Context, lineIds: number[]) {
   const { withHiddenRecords } = context.book
   const rows = withHiddenRecords.query<{ lineId: number; dealId: number; kindName: string }>(
     `select item as lineId, record as dealId, kind as kindName from effects join records on records.id = record
-     where effects.book = @book and ledger = 'bought' and item in (select value from json_each(@lineIds))
-     group by item, record having sum(effects.quantity) > 0`,
+     where effects.book = @book and ledger = 'purchaseList' and item in (select value from json_each(@lineIds))
+       and record <> item
+     group by item, record having sum(effects.quantity) < 0 order by record`,
     { lineIds: JSON.stringify(lineIds) },
   )
   return new Map(
@@ -49,7 +50,8 @@ function toBillReplies(context: Context, purchaseListLines: PurchaseBill[]) {
   )
   const decimalsOf = unitDecimalsLookup(book)
   return purchaseListLines.map((line) => {
-    const { measured: _, bought, ...shownFields } = line
+    const { measured: _, to_buy, ...shownFields } = line
+    const progress = purchaseProgress(line)
     const purchase = purchasesByLine.get(line.id)
     const lineProduct = book.withHiddenRecords.get(product, line.product_id, { includeDeleted: true })
     const quantityInStock = isKeptInStock(line.product_type)
@@ -58,8 +60,10 @@ function toBillReplies(context: Context, purchaseListLines: PurchaseBill[]) {
     return {
       ...shownFields,
       ...(!canSeeAmounts && { purchase_price: '', amount: '' }),
-      status: bought ? purchaseLineStatuses.bought : purchaseLineStatuses.toBuy,
-      status_cn: bought ? '已采购' : '待采购',
+      status: to_buy > 0 ? purchaseLineStatuses.toBuy : purchaseLineStatuses.bought,
+      status_cn: to_buy > 0 ? '待采购' : '已采购',
+      bought_quantity: progress.bought,
+      waiting_quantity: progress.waiting,
       relation_type: purchase?.relation_type ?? 0,
       purchase_id: purchase?.purchase_id ?? 0,
       stock_count: round(quantityInStock / (line.ratio || 1), 6), // in the unit of the line
@@ -79,7 +83,7 @@ export const StockService = {
         project_id: positiveId(project_id),
         employee_id: positiveId(employee_id),
         department_id: positiveId(department_id),
-        bought: boughtByStatus[status] ?? '',
+        to_buy: toBuyByStatus[status] ?? '',
       },
       keyword,
       page: fields,
@@ -102,9 +106,14 @@ export const StockService = {
   SavePurchaseBill: actionWithRight(
     ({ bill_id }: RequestFields) =>
       Number(bill_id) > 0 ? 'stock_purchase_bill.edit' : 'stock_purchase_bill.add',
-    ({ bill_id, productId, ...fields }, { book }) => ({
-      id: book.save(purchaseBill, { ...fields, ...(productId && { product_id: productId }) }, bill_id).id,
-    }),
+    ({ bill_id, productId, ...fields }, { book }) => {
+      const stored = Number(bill_id) > 0 ? book.get(purchaseBill, bill_id) : undefined
+      const hasNewProduct = !!productId && Number(productId) !== stored?.product_id
+      if (stored && hasNewProduct && purchaseProgress(stored).bought) refuse('该产品已采购,不能修改')
+      return {
+        id: book.save(purchaseBill, { ...fields, ...(productId && { product_id: productId }) }, bill_id).id,
+      }
+    },
   ),
 
   /** Adds a line for each product of the request. All get the same supplier, project and employee. */
@@ -118,7 +127,10 @@ export const StockService = {
     },
   ),
 
-  DeletePurchaseBill: actionWithRight('stock_purchase_bill.delete', ({ bill_id }, { book }) =>
-    book.remove(purchaseBill, bill_id),
-  ),
+  /** Deletes a line. Of a line that was partly bought, only the rest is deleted: the line is done then. */
+  DeletePurchaseBill: actionWithRight('stock_purchase_bill.delete', ({ bill_id }, { book }) => {
+    const { bought, waiting } = purchaseProgress(book.get(purchaseBill, bill_id))
+    if (bought && waiting) book.save(purchaseBill, { quantity: bought }, bill_id)
+    else book.remove(purchaseBill, bill_id)
+  }),
 } satisfies Actions

@@ -105,6 +105,55 @@ test('a line stays in the purchase list until a purchase contains it, and return
   expect(() => reader.ask('StockService.BatchSavePurchaseBill', { product_data: [want(1)] })).toThrow('权限')
 })
 
+test('the rest of a partly bought line stays in the purchase list', () => {
+  const { book, stock, want, payee_id, warehouse_id } = open()
+  const bill_id = stock('SavePurchaseBill', want(60)).id
+  const head = { op_type: 1, warehouse_id, payee_id, date: '2026-03-15' }
+  const buy = (quantity: number, fields: object = {}, purchaseId = 0): number =>
+    stock('SavePurchase', { ...head, purchaseId, product_data: [{ ...want(quantity), bill_id, ...fields }] })
+      .id
+  const progress = () => {
+    const { status_cn, quantity, bought_quantity, waiting_quantity } = stock('GetPurchaseBillInfo', {
+      bill_id,
+    }).BillInfo
+    return [status_cn, quantity, bought_quantity, waiting_quantity]
+  }
+
+  const first = buy(10)
+  expect(progress()).toEqual(['待采购', 60, 10, 50])
+  expect(stock('GetPurchaseBillList', { status: 1 }).PurchaseBillList).toHaveLength(1)
+  buy(25, { unit: '包' }) // 5 boxes
+  expect(progress()).toEqual(['待采购', 60, 15, 45])
+
+  // Two colleagues have selected the remaining 45 boxes. One of them buys 20.
+  const second = buy(20, { waiting_quantity: 45 })
+  expect(() => buy(45, { waiting_quantity: 45 })).toThrow('采购清单中的[复印纸]只剩25箱待采购,请修改数量')
+  const supplier = { payee_id: book.save(counterparty, { customer_name: '得力' }).id }
+  const [part, rest] = [want(5), want(20)].map((line) => ({ ...line, bill_id, waiting_quantity: 25 }))
+  stock('BatchPurchase', {
+    ...head,
+    product_data: [
+      { ...part, payee_id },
+      { ...rest, ...supplier },
+    ],
+  })
+  expect(progress()).toEqual(['已采购', 60, 60, 0])
+  expect(() => buy(1)).toThrow('采购清单中的[复印纸]60箱已被采购')
+
+  // More than the wanted quantity may be bought, such as whole pallets.
+  const [stored] = stock('GetPurchaseInfo', { purchaseId: second }).purchaseInfo.product_list
+  buy(30, { id: stored.id, bill_id: 0 }, second)
+  expect(progress()).toEqual(['已采购', 60, 70, 0])
+  buy(3, { id: stored.id, bill_id: 0 }, second)
+  expect(progress()).toEqual(['待采购', 60, 43, 17])
+  stock('DeletePurchase', { purchaseId: first })
+  expect(progress()).toEqual(['待采购', 60, 33, 27])
+
+  // Deleting the line deletes only what isn't bought.
+  stock('DeletePurchaseBill', { bill_id })
+  expect(progress()).toEqual(['已采购', 33, 33, 0])
+})
+
 test('a batch creates one purchase per supplier or sub-unit', () => {
   const { book, stock, want, payee_id, warehouse_id } = open()
   const payee_project_id = book.save(subUnit, { payee_id, project_name: '城北店' }).id

@@ -38,7 +38,7 @@ function openTrade(seed: number) {
   const pump = createProduct('水泵', { is_serial_number: 1 })
   const care = createProduct('上门养护', { product_type: 5 })
   const goods = [pot, soil, pump, care]
-  const purchaseListIds = goods.map((product_id) => book.save(purchaseBill, { product_id, quantity: 1 }).id)
+  const purchaseListIds = goods.map((product_id) => book.save(purchaseBill, { product_id, quantity: 7 }).id)
   const warehouses = [shop.warehouse_id, book.save(warehouse, { warehouse_name: '门店' }).id]
   const parties = [shop.payee_id, book.save(counterparty, { customer_name: '恒信' }).id]
   const accounts = [shop.paytype_id, book.save(account, { paytype_name: '微信' }).id]
@@ -279,7 +279,7 @@ function openTrade(seed: number) {
   /** Compares the documents with the ledgers. */
   function check() {
     const expectedStock = new Map([[pot, 40], [soil, 0], [pump, 0], [care, 0]]) // prettier-ignore
-    const boughtIds: number[] = []
+    const toBuy = new Map(purchaseListIds.map((id) => [id, 7]))
     let expectedMoney = 0
     for (const side of sides) {
       const { name, replyLists, debts, advances } = side
@@ -301,7 +301,8 @@ function openTrade(seed: number) {
             .filter(({ refund_product_id }) => refund_product_id === line.id)
           expect(line.refund_quantity, order_no).toEqual(closeToSum(sumBy(back, ({ quantity }) => quantity)))
           expect(line.refund_quantity, order_no).toBeLessThanOrEqual(line.quantity)
-          if (line.bill_id && document.audit_status !== 2) boughtIds.push(line.bill_id)
+          if (line.bill_id && document.audit_status !== 2)
+            toBuy.set(line.bill_id, toBuy.get(line.bill_id)! - line.quantity * line.ratio)
           const moved = line.product_id === care ? 0 : (line.quantity - line.balance) * line.ratio
           expectedStock.set(
             line.product_id,
@@ -357,8 +358,8 @@ function openTrade(seed: number) {
       closeToSum(sumBy(sheets, (sheet) => sheet.sales_commission_amount - sheet.technical_installation_fee)),
     )
 
-    const bought = purchaseListIds.filter((id) => book.get(purchaseBill, id).bought === 1)
-    expect(boughtIds.toSorted(), 'lines of the purchase list').toEqual(bought)
+    for (const [id, expected] of toBuy)
+      expect(book.get(purchaseBill, id).to_buy, 'purchase list').toEqual(closeToSum(expected))
     const stands = balancesBy(book, 'stock', 'item')
     for (const [id, count] of expectedStock)
       expect(stands.get(id)?.quantity ?? 0, `stock of ${id}`).toEqual(closeToSum(count))

@@ -51,6 +51,7 @@ import {
 import { updateCommissions } from '../../records/deals/commissions'
 import { toFormerLines } from '../../records/deals/lineCosts'
 import { collectPriceChanges } from '../../records/deals/priceChanges'
+import { parsePurchaseListReference } from '../../records/deals/purchaseBills'
 import { requireMember } from '../../records/members/members'
 import { type TradeSide, moneyModule, parseDocumentType, tradeSides } from '../../records/deals/tradeSides'
 import {
@@ -107,7 +108,9 @@ export function saveDocument({ book }: Pick<Context, 'book'>, side: TradeSide, f
     stored?.contract_id ?? (op_type === documentTypes.order ? fields.contract_id : 0),
   )
   const lines: Fields[] = contract ? toContractDeliveryLines(contract, requestLines, stored) : requestLines
-  const product_list = lines.map(({ bill_id, refund_product_id, ...line }) => {
+  const mayUsePurchaseList = usesPurchaseList(side.name, op_type) && !contract
+  const product_list = lines.map(({ refund_product_id, ...requestLine }) => {
+    const { bill_id: _, ...line } = requestLine
     const soldLine = originalDocument?.product_list.find(
       ({ id, product_id }) => id === Number(refund_product_id) && product_id === Number(line.product_id),
     )
@@ -115,7 +118,7 @@ export function saveDocument({ book }: Pick<Context, 'book'>, side: TradeSide, f
     return {
       ...line,
       // A stored line keeps its references, whatever the form sends.
-      ...(Number(bill_id) > 0 && usesPurchaseList(side.name, op_type) && { bill_id: Number(bill_id) }),
+      ...(mayUsePurchaseList && parsePurchaseListReference(book, requestLine)),
       ...(soldLine && { ...soldGoodsFields(soldLine), refund_product_id: soldLine.id }),
     }
   })

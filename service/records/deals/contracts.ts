@@ -25,6 +25,7 @@ import { contractEffects, contractFlows } from './contractLedgers'
 import { calculateCostPrice } from './productPrices'
 import { dealFields, summarizeLines, dealLineFields } from './documents'
 import { profitLinkEffects } from './profitLinks'
+import { purchaseListEffects } from './purchaseBills'
 import { unknownCostsUpdater } from './unknownCosts'
 
 // Contracts with customers and suppliers. Orders deliver them, and bills and debts are booked for them.
@@ -143,10 +144,7 @@ function defineContractKind(side: 'sales' | 'purchase', title: string, approvalC
       }
     },
     ...(isSale && { updateCosts: unknownCostsUpdater(name) }),
-    immediateEffects: ({ product_list }) =>
-      product_list
-        .filter(({ bill_id }) => bill_id && !isSale)
-        .map(({ bill_id }) => ({ ledger: 'bought', item: bill_id, quantity: 1 })),
+    immediateEffects: ({ product_list }) => (isSale ? [] : purchaseListEffects(product_list)),
     effects: (contract) => [
       ...contractEffects(contract),
       ...profitLinkEffects(contract),

@@ -41,7 +41,7 @@ import { debtFlows } from '../money/debts'
 import { commissionFields } from './commissions'
 import { contractDeliveryEffects } from './contractLedgers'
 import { profitLinkEffects, profitFields } from './profitLinks'
-import { purchaseBill } from './purchaseBills'
+import { purchaseListEffects } from './purchaseBills'
 import { unknownCostsUpdater } from './unknownCosts'
 
 // Documents: sales, purchases, their returns, and quotations. A document moves goods and money only when it is closed.
@@ -320,7 +320,8 @@ const defineDocumentKind = (
     }),
     ...(side === 'sales' && { updateCosts: unknownCostsUpdater(side) }),
     immediateEffects: (document) => [
-      ...document.product_list.flatMap((line) => immediateLineEffects(side, document, line)),
+      ...document.product_list.flatMap((line) => keptQuantityEffects(side, document, line)),
+      ...(usesPurchaseList(side, document.op_type) ? purchaseListEffects(document.product_list) : []),
       // A reopened document delivers nothing until it is closed again.
       ...(document.contract_id && document.order_status === orderStatuses.closed
         ? contractDeliveryEffects(document)
@@ -379,20 +380,14 @@ function purchasePrices(purchase: Document) {
 export const usesPurchaseList = (side: DocumentSide, op_type: number) =>
   side === 'purchase' && op_type === documentTypes.order
 
-/**
- * Builds the effects that a line has as soon as it is saved. They prevent that goods are returned twice, or that a line of
- * the purchase list is bought twice.
- */
-function immediateLineEffects(side: DocumentSide, { op_type }: Document, line: DocumentLine): Effect[] {
-  const { refund_product_id: returnedLineId, bill_id: purchaseListLineId } = line
+/** Builds the effects of a line that prevent that its goods are returned twice. */
+function keptQuantityEffects(side: DocumentSide, { op_type }: Document, line: DocumentLine): Effect[] {
+  const { refund_product_id: returnedLineId } = line
   const pieces = quantityInBaseUnit(line)
   const keptLedger = `${side}.kept` // what the counterparty hasn't returned
   return [
     ...(op_type === documentTypes.order ? [{ ledger: keptLedger, item: line.id, quantity: pieces }] : []),
     ...(returnedLineId ? [{ ledger: keptLedger, item: returnedLineId, quantity: -pieces }] : []),
-    ...(purchaseListLineId && usesPurchaseList(side, op_type)
-      ? [{ ledger: 'bought', item: purchaseListLineId, quantity: 1 }]
-      : []),
   ]
 }
 
@@ -423,11 +418,3 @@ const keptQuantityRule =
     now.quantity < 0 && now.quantity < before.quantity ? message : undefined
 defineLedger('sales.kept', keptQuantityRule('退货数量不能大于销售数量'))
 defineLedger('purchase.kept', keptQuantityRule('退货数量不能大于采购数量'))
-
-// Whether a line of the purchase list was bought: 0 or 1 as quantity. The item is the line of the list.
-defineLedger('bought', ({ now, before, item, book }) => {
-  if (now.quantity <= 1 || now.quantity <= before.quantity) return
-  const wanted = book.find(purchaseBill, item, { includeDeleted: true })
-  const message = wanted ? `[${wanted.product_name}]${wanted.quantity}${wanted.unit}` : '产品'
-  return `采购清单中的${message}已被采购,请删除该行`
-})

@@ -72,6 +72,13 @@ export function lineRequestFields(pricing: LinePricing, line: GoodsLine) {
 }
 
 /**
+ * Returns the request fields that connect a line to the purchase list: the line of the list whose goods it buys, and what was
+ * left to buy of it when the user picked it. The service then notices what colleagues have bought since.
+ */
+export const purchaseListRequestFields = ({ bill_id, waiting_quantity }: GoodsLine) =>
+  bill_id ? { bill_id, waiting_quantity } : { bill_id: 0 }
+
+/**
  * Converts a line of a sales or purchase form to request fields. Its ids depend on the `mode` of the form:
  * - 'stored' (edits a document): `id` is the id of the stored line.
  * - 'refund' (returns goods): `id` is 0, and `refund_product_id` is the id of the line that is returned.
@@ -83,8 +90,7 @@ export const documentLineRequestFields = (
   line: GoodsLine,
 ) => ({
   id: (mode === 'stored' && line.gid) || 0,
-  // The line of the purchase list whose goods are bought.
-  ...(pricing.name === 'purchase' && { bill_id: line.bill_id || 0 }),
+  ...(pricing.name === 'purchase' && purchaseListRequestFields(line)),
   ...lineRequestFields(pricing, line),
   carriage: 0,
   ...(mode === 'refund' && { refund_product_id: line.gid, refund_quantity: line.refund_quantity }),

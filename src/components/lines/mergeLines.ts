@@ -36,6 +36,8 @@ export interface GoodsLine {
   gid?: number | string
   /** Id of the line in the purchase list that this line fulfils. */
   bill_id?: number | string
+  /** What was left to buy of that line when it was picked. */
+  waiting_quantity?: number | string
   /** 1: the product comes in several units. */
   is_multi_unit?: number | string
   /** How many base units one of the line's unit holds. */

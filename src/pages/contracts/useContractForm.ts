@@ -11,7 +11,12 @@ import { channelIds } from '@/shared/customFields'
 import { getPms } from '@/common/session'
 import { useAttributeForm } from '@/components/attributeForm/useAttributeForm'
 import { emptyHead, headChecks } from '@/components/documents/documentHead'
-import { toFormLine, lineRequestFields, calculateFormTotals } from '@/components/documents/formLines'
+import {
+  toFormLine,
+  lineRequestFields,
+  purchaseListRequestFields,
+  calculateFormTotals,
+} from '@/components/documents/formLines'
 import { useGoodsForm } from '@/components/documents/useGoodsForm'
 import { useLastEmployee } from '@/components/documents/useLastEmployee'
 import type { GoodsLine } from '@/components/lines/mergeLines'
@@ -56,9 +61,8 @@ export function useContractForm(side: ContractSide) {
       { ...pricing, priceField: 'sale_price' },
       { ...line, sale_price: line[documentSide.priceField] },
     )
-    // `bill_id` is the line of the purchase list that this line fulfils.
-    const purchaseListLine = documentSide.name === 'purchase' && { bill_id: line.bill_id || 0 }
-    return { id: (contractId && line.gid) || 0, ...sent, ...purchaseListLine }
+    const purchaseListFields = documentSide.name === 'purchase' && purchaseListRequestFields(line)
+    return { id: (contractId && line.gid) || 0, ...sent, ...purchaseListFields }
   }
   const deliveryLineRequestFields = (line: GoodsLine) => ({
     contract_product_id: line.gid,

@@ -15,6 +15,9 @@ export interface PurchaseListLine {
   unit: string
   allow_decimal: number
   quantity: number
+  /** The parts of `quantity` that are bought, and not bought yet. */
+  bought_quantity: number
+  waiting_quantity: number
   purchase_price: number | string
   /** Stock in all warehouses, in the line's unit. */
   stock_count: number
@@ -27,7 +30,7 @@ export interface PurchaseListLine {
   /** A code from `purchaseLineStatuses`. */
   status: number
   status_cn: string
-  /** Kind of record that has bought the goods: a code from `purchaseSources`. */
+  /** Kind of record that has bought the goods, or the last part of them: a code from `purchaseSources`. */
   relation_type: number
   /** Id of that record, or 0 if the user can't open it. */
   purchase_id: number
