@@ -226,6 +226,8 @@ interface KindOptions<S extends Shape> extends Partial<Record<FieldColumn, (keyo
    * record that lacks any field. `stored` contains only the fields that the record already had. They must keep their values.
    */
   migrateFields?(record: StoredRecord<S>, book: Book, stored: object): Partial<Values<S>>
+  /** Whether the records are bills, if the default of the function `isBill` is wrong. */
+  isBill?: boolean
   /** Whether period locks apply. The default is `isBill`; others need it if they count in the profit of a month. */
   hasPeriodLocks?: boolean
   /** Returns the record's effects on ledgers while it is in effect. They depend only on its own fields. */
@@ -270,8 +272,9 @@ export interface Kind<S extends Shape = any> extends KindOptions<S> {
 const noEffects = () => []
 /** Whether the records of a kind are bills: they have a date, and need approval or change balances. */
 export const isBill = (kind: Kind) =>
-  Object.values(kind.columnsByField).includes('date') &&
-  (kind.approvalCode > 0 || kind.effects !== noEffects || kind.immediateEffects !== noEffects)
+  kind.isBill ??
+  (Object.values(kind.columnsByField).includes('date') &&
+    (kind.approvalCode > 0 || kind.effects !== noEffects || kind.immediateEffects !== noEffects))
 
 /** Whether approved records can only be deleted after a revocation, and only be changed after one or by a correction. */
 export const hasRevocations = ({ revocationCode }: Kind) => revocationCode > 0

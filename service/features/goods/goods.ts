@@ -13,12 +13,16 @@ import {
   stockSortOrder,
 } from '../../records/goods/productLists'
 import { numbersToTexts, priceVisibility, toProductRows } from '../../records/goods/productReply'
+import { availableStock } from '../../records/goods/stockLedger'
 import { calculateCostPrice, findLastSalePrices } from '../../records/deals/productPrices'
 
 /** Titles of documents that take goods out of stock. The picker sends them as `op_type_name`. */
 const shippingTitles = Object.values(comeTypes)
   .filter(({ isLimitedByStock }) => isLimitedByStock)
   .map(({ title }) => title)
+
+/** Titles of documents that can't ship what others have reserved. A transfer can move such goods to another warehouse. */
+const reservingTitles = shippingTitles.filter((title) => title !== comeTypes[comeTypeCodes.transfer].title)
 
 /** Titles of documents that may also contain products withdrawn from sale. */
 const existingGoodsTitles = [
@@ -41,19 +45,23 @@ function listProductsToSelect(
 ) {
   const { book } = context
   const includesWithdrawn = existingGoodsTitles.includes(fields.op_type_name ?? '')
+  const party = Number(fields.warehouse_id) || undefined
   const { rows, count } = book.list(product, {
     where: {
       status: includesWithdrawn ? undefined : productStatuses.onSale,
       is_recycle_bin: 0,
       ...where,
     },
-    ledgerParty: Number(fields.warehouse_id) || undefined,
+    ledgerParty: party,
     keyword: fields.keyword,
     order,
     page: fields,
   })
+  const products = reservingTitles.includes(fields.op_type_name ?? '')
+    ? rows.map((row) => ({ ...row, stock_count: availableStock(book, { item: row.id, party }) }))
+    : rows
   const withPrices = fields.op_type === String(goodsPurposes.outbound) ? withCostPrices : withLastSalePrices
-  return { ProductList: withPrices(fields, context, toProductRows(context, rows)), RecordCount: count }
+  return { ProductList: withPrices(fields, context, toProductRows(context, products)), RecordCount: count }
 }
 
 type Rows = ReturnType<typeof toProductRows>
@@ -112,6 +120,11 @@ function findByBarcode(book: Book, code = ''): number[] {
 
 export const StockService = {
   SelectProduct: signedInAction((fields, context) => {
+    // A form whose customer was changed asks for the prices of the products that it contains.
+    if (fields.product_ids) {
+      const id = fields.product_ids.split(',').map(Number)
+      return listProductsToSelect(fields, context, { id, status: undefined })
+    }
     const {
       product_type = String(productTypes.goods),
       category_id,
@@ -141,9 +154,13 @@ export const StockService = {
     return id.length ? listProductsToSelect(fields, context, { id }) : { ProductList: [], RecordCount: 0 }
   }),
 
-  UpdateProductStockCount: signedInAction(({ productId, warehouse_id }, { book }) => {
+  /** Returns the stock of a product, as `SelectProduct` does for documents with the title `op_type_name`. */
+  UpdateProductStockCount: signedInAction(({ productId, warehouse_id, op_type_name = '' }, { book }) => {
+    const { id: item } = book.get(product, productId)
     const party = Number(warehouse_id) || undefined
-    const { id } = book.get(product, productId)
-    return { stock_count: balance(book, 'stock', { item: id, ...(party && { party }) }).quantity }
+    const stock_count = reservingTitles.includes(op_type_name)
+      ? availableStock(book, { item, party })
+      : balance(book, 'stock', { item, ...(party && { party }) }).quantity
+    return { stock_count }
   }),
 } satisfies Actions

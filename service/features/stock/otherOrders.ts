@@ -20,6 +20,7 @@ import {
 } from '../../records/masterData/customFieldValues'
 import { type Product, product } from '../../records/goods/products'
 import { priceVisibility } from '../../records/goods/productReply'
+import { availableStock } from '../../records/goods/stockLedger'
 import { type OtherOrder, inbound, otherOrderSides, outbound } from '../../records/goods/stockOrders'
 import {
   listMovedSerials,
@@ -54,7 +55,16 @@ function toOrderReply(side: Side, order: OtherOrder, context: Context) {
   const { kind, stepType, step } = side
   const canSeePrices = priceVisibility(context).purchase
   const remaining = remainingQuantities(book, order)
-  const stockOf = lineStockLookup(book, order.warehouse_id)
+  const hasSteps = listStockSteps(book, order).length > 0
+  // The form for an outbound order that isn't shipped yet shows how much it can ship.
+  const stockOf =
+    stepType === 'outbound' && !hasSteps
+      ? ({ product_id: item, ratio }: OtherOrder['product_list'][number]) =>
+          round(
+            availableStock(book, { item, party: order.warehouse_id, without: order.id }) / (ratio || 1),
+            6,
+          )
+      : lineStockLookup(book, order.warehouse_id)
   const canMoveGoods =
     !order.is_recyclebin &&
     hasRemainingGoods(book, order) &&
@@ -63,7 +73,7 @@ function toOrderReply(side: Side, order: OtherOrder, context: Context) {
     !order.is_recyclebin &&
     hasRight(`${kind.module!}.edit`) &&
     !isReservedForCreator(book, kind, order) &&
-    listStockSteps(book, order).length > 0
+    hasSteps
   const { product_list, ...fields } = toReply(kind, order)
   return {
     ...fields,

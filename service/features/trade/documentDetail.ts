@@ -23,7 +23,7 @@ import { omitUnavailableReferences } from '../../core/references'
 import { createCustomFieldFormatter } from '../../records/masterData/customFieldValues'
 import { findProductUnit } from '../../records/goods/goodsLines'
 import { type Product, product } from '../../records/goods/products'
-import { isKeptInStock } from '../../records/goods/stockLedger'
+import { availableStock, isKeptInStock } from '../../records/goods/stockLedger'
 import { priceVisibility, unitPrices } from '../../records/goods/productReply'
 import { unitDecimalsLookup } from '../../records/goods/unitDecimals'
 import {
@@ -31,6 +31,7 @@ import {
   listMovedSerials,
   stockStepRights,
   remainingQuantities,
+  stockStepSigns,
 } from '../../records/goods/stockSteps'
 import { listLinkedDeals, maskLinkedAmounts, canSendAmounts } from '../../records/deals/dealLinks'
 import { calculateCostsAndCommissions } from '../../records/deals/lineCosts'
@@ -65,15 +66,16 @@ function toLineReplies(context: Context, { name, stockMoves }: TradeSide, docume
       : product_list
   const canSeeCost = priceVisibility(context).purchase
   const stepType = stockMoves[parseDocumentType(document)]
+  const shipsGoods = stockStepSigns[stepType] < 0
   const remainingByLine = remainingQuantities(book, document, stepType)
   const decimalsOf = unitDecimalsLookup(book)
   return lines.map((line) => {
     const lineProduct = book.withHiddenRecords.get(product, line.product_id, { includeDeleted: true })
     const priceWithoutTax = linePrice(name, line)
-    const quantityInStock = balance(book.withHiddenRecords, 'stock', {
-      item: line.product_id,
-      party: warehouse_id,
-    }).quantity
+    const place = { item: line.product_id, party: warehouse_id }
+    const quantityInStock = shipsGoods
+      ? availableStock(book, place)
+      : balance(book.withHiddenRecords, 'stock', place).quantity
     // Without the posting of the document itself, only what was returned is left in this ledger, as a negative number.
     const returnedQuantity = -balance(book.withHiddenRecords, `${name}.kept`, { item: line.id, without: id })
       .quantity

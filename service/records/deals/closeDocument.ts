@@ -3,7 +3,13 @@ import { isSettingOn } from '../../../src/shared/settings'
 import type { Book } from '../../core'
 import { priceMode } from '../goods/priceHistory'
 import { countSerialsAssignedInStock, countStockWithoutSerial } from '../goods/serialNumbers'
-import { type StockStepType, stockStepSigns, moveRemainingGoods } from '../goods/stockSteps'
+import { requireUnreservedStock } from '../goods/stockLedger'
+import {
+  type StockStepType,
+  stockStepSigns,
+  findCancelledGoods,
+  moveRemainingGoods,
+} from '../goods/stockSteps'
 import { listManualCommissions, updateCommissions } from './commissions'
 import { calculateCostsAndCommissions } from './lineCosts'
 import { type Document, stockModes } from './documents'
@@ -15,7 +21,8 @@ import { type TradeSide, parseDocumentType } from './tradeSides'
  * Saves a document as closed, and returns the saved document. Doesn't record a payment.
  * - For a sale, calculates cost prices and commissions.
  * - Moves the goods now, leaves them to later shipments, or never moves them, as the book's settings say.
- * - For a return, the original document decides whether goods move at all.
+ * - For a return, the original document decides whether goods move at all. Goods that it hasn't shipped or received yet are
+ *   cancelled instead of returned.
  */
 export function closeAndMoveGoods(book: Book, side: TradeSide, document: Document): Document {
   const { settings } = book
@@ -29,7 +36,11 @@ export function closeAndMoveGoods(book: Book, side: TradeSide, document: Documen
   const movesNoGoods = previousMode
     ? previousMode === stockModes.none
     : !isSettingOn(settings, stockModeSetting)
+  const stepType = stockMoves[op_type]
+  const cancelled_goods =
+    originalDocument && !movesNoGoods ? findCancelledGoods(book, stepType, document, originalDocument) : []
   const closed = book.patch(kind, document.id, {
+    cancelled_goods,
     order_status: orderStatuses.closed,
     dated: book.actor.now.slice(0, 10),
     stock_mode: movesNoGoods
@@ -52,7 +63,7 @@ export function closeAndMoveGoods(book: Book, side: TradeSide, document: Documen
     manualCommissions,
   )
   if (closed.stock_mode === stockModes.immediate) {
-    const stepType = stockMoves[op_type]
+    requireUnreservedStock(book, closed)
     moveRemainingGoods(book, stepType, closed, {
       withoutSerial: piecesWithoutSerial(book, document, stepType),
     })

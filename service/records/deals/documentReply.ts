@@ -47,6 +47,7 @@ const serviceFields = [
   'former_commissions',
   'former_points',
   'former_packages',
+  'cancelled_goods',
   'dated',
   'price_mode',
 ] as const

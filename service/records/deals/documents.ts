@@ -14,6 +14,7 @@ import {
   date,
   fromLedger,
   idOf,
+  kinds,
   defineKind,
   anyBalance,
   defineLedger,
@@ -35,7 +36,13 @@ import { documentTypes, isReturn, orderStatuses } from '../../../src/shared/docu
 import { shareTypes } from '../../../src/shared/shares'
 import { accountingDimensions } from '../masterData/accountingDimensions'
 import { netLineAmounts, linePrice } from '../goods/lineAmounts'
-import { goodsLineFields, resolveLineUnits, quantityInBaseUnit } from '../goods/goodsLines'
+import {
+  goodsLineFields,
+  resolveLineUnits,
+  quantityInBaseUnit,
+  stockMovementQuantity,
+} from '../goods/goodsLines'
+import { cancelledGoodsRows, findCancelledGoods } from '../goods/stockSteps'
 import { priceMode, toPriceEntries } from '../goods/priceHistory'
 import { debtFlows } from '../money/debts'
 import { commissionFields } from './commissions'
@@ -207,6 +214,8 @@ const documentShape = (side: DocumentSide) => ({
   contract_id: idOf(`${side}Contract`),
   is_member_order: int,
   stock_mode: serverOnly(int),
+  /** In a closed return: goods that the original document had not shipped or received by then. */
+  cancelled_goods: serverOnly(cancelledGoodsRows),
   /** Day on which the document's date was entered. If the date is still to come, the prices apply from this day on. */
   dated: serverOnly(date),
   /** 2: this purchase doesn't change the prices that its products show. */
@@ -247,6 +256,48 @@ export const openDocumentAmount = (document: Document) => {
   const { total_amount, open_amount, order_status, contract_id } = document
   if (contract_id) return 0
   return order_status === orderStatuses.closed ? documentSign(document) * open_amount : total_amount
+}
+
+/** Purchases of older versions have no price mode. They get the current setting. */
+const migratePriceMode = ({ price_mode, dated, order_status, last_modify_time }: Document, book: Book) =>
+  order_status === orderStatuses.closed
+    ? { price_mode: price_mode || priceMode(book), dated: dated || last_modify_time.slice(0, 10) }
+    : {}
+
+/** Returns of older versions didn't cancel goods that had not moved. They cancel what still hasn't. */
+function migrateCancelledGoods(
+  side: DocumentSide,
+  document: Document,
+  { withHiddenRecords: book }: Book,
+): Document['cancelled_goods'] {
+  const { order_status, stock_mode, relation_id } = document
+  const movesGoods = order_status === orderStatuses.closed && stock_mode !== stockModes.none
+  if (!movesGoods || !isReturn(document)) return []
+  const original = book.find(kinds.get(side)!, relation_id) as Document | undefined
+  return original
+    ? findCancelledGoods(book, `${side === 'sales' ? 'sale' : 'purchase'}Return`, document, original)
+    : []
+}
+
+/** Reserves the goods that a closed document ships, until its stock steps do so. Goods that a return cancels are free again. */
+function pendingGoodsEffects(side: DocumentSide, document: Document): Effect[] {
+  const { order_status, stock_mode, warehouse_id, product_list, cancelled_goods } = document
+  if (order_status !== orderStatuses.closed || stock_mode === stockModes.none) return []
+  const shipsGoods = isReturn(document) === (side === 'purchase')
+  const shippedLines = shipsGoods ? product_list : []
+  return [
+    ...shippedLines.map((line) => ({
+      ledger: 'reserved',
+      item: line.product_id,
+      party: warehouse_id,
+      quantity: stockMovementQuantity(line),
+    })),
+    ...cancelled_goods.flatMap(({ line_id, original_line_id, product_id, warehouse_id, quantity }) => [
+      { ledger: 'cancelled', item: line_id, quantity },
+      { ledger: 'cancelled', item: original_line_id, quantity },
+      { ledger: 'reserved', item: product_id, party: warehouse_id, quantity: -quantity },
+    ]),
+  ]
 }
 
 const defineDocumentKind = (
@@ -312,11 +363,10 @@ const defineDocumentKind = (
     },
     ...(side === 'purchase' && {
       costPrices: purchasePrices,
-      // Purchases of older versions have no price mode. They get the current setting.
-      migrateFields: ({ price_mode, dated, order_status, last_modify_time }: Document, book: Book) =>
-        order_status === orderStatuses.closed
-          ? { price_mode: price_mode || priceMode(book), dated: dated || last_modify_time.slice(0, 10) }
-          : {},
+    }),
+    migrateFields: (document, book, stored) => ({
+      ...(side === 'purchase' && migratePriceMode(document, book)),
+      ...(!('cancelled_goods' in stored) && { cancelled_goods: migrateCancelledGoods(side, document, book) }),
     }),
     ...(side === 'sales' && { updateCosts: unknownCostsUpdater(side) }),
     immediateEffects: (document) => [
@@ -357,7 +407,12 @@ const defineDocumentKind = (
         charge: sum('charge'),
         flow,
       }
-      return [...lineEffects, ...(side === 'sales' ? [sellerEffect] : []), ...profitLinkEffects(document)]
+      return [
+        ...lineEffects,
+        ...(side === 'sales' ? [sellerEffect] : []),
+        ...profitLinkEffects(document),
+        ...pendingGoodsEffects(side, document),
+      ]
     },
   })
 

@@ -1,7 +1,7 @@
 import { productTypes } from '../../../src/shared/comeTypes'
 import { isSettingOn } from '../../../src/shared/settings'
 import { stockFlows } from '../../../src/shared/stock'
-import { kinds, defineLedger, round } from '../../core'
+import { type Book, anyBalance, balance, defineLedger, kinds, refuse, round } from '../../core'
 
 /** Returns whether products of this type are kept in stock. Services and packages aren't. */
 export const isKeptInStock = (product_type: number) =>
@@ -41,16 +41,83 @@ export const stockFlowNames = new Map<number, string>(
   ]),
 )
 
-// Stock: the item is the product, the party its warehouse, the quantity is in base units. A negative stock is refused unless
-// the company allows it. What increases a negative stock is always accepted.
-defineLedger('stock', ({ now, before, item, party, book }) => {
-  if (now.quantity >= 0 || now.quantity >= before.quantity) return
-  if (isSettingOn(book.settings, 'sales_minus')) return
+/** Returns how messages call a product in a warehouse: "[花盆]在主仓". */
+function describePlace(book: Book, { item, party }: StockPlace): string {
   const nameOf = (kindName: 'product' | 'warehouse', id: number) => {
     const kind = kinds.get(kindName)!
     const record: Record<string, unknown> | undefined = book.find(kind, id, { includeDeleted: true })
     return record?.[kind.nameField!] ?? ''
   }
+  return `[${nameOf('product', item)}]在${nameOf('warehouse', party)}`
+}
+
+// Stock: the item is the product, the party its warehouse, the quantity is in base units. A negative stock is refused unless
+// the company allows it. What increases a negative stock is always accepted.
+defineLedger('stock', ({ now, before, item, party, book }) => {
+  if (now.quantity >= 0 || now.quantity >= before.quantity) return
+  if (isSettingOn(book.settings, 'sales_minus')) return
   const available = round(Math.max(before.quantity, 0), 6)
-  return `[${nameOf('product', item)}]在${nameOf('warehouse', party)}的库存不足,现有${available}`
+  return `${describePlace(book, { item, party })}的库存不足,现有${available}`
 })
+
+// Reserved goods: those of closed sales, returned purchases and other outbound orders, until they are shipped. Item, party and
+// quantity are those of the ledger `stock`. Other documents can't promise the same goods again, unless the company allows to
+// sell more than it has. Transfers and production only need the goods to be there.
+defineLedger('reserved', ({ before, item, party, book }) =>
+  findOverbooking(book, { item, party }, before.quantity),
+)
+
+// Goods that never move, because they were returned before they had been shipped or received. The item is a line: that of the
+// original document, and also that of the return. The quantity is in base units.
+defineLedger('cancelled', anyBalance)
+
+/** A product (`item`) in a warehouse (`party`). */
+interface StockPlace {
+  item: number
+  party: number
+}
+
+/**
+ * Returns how much of a product a new document can ship, in base units: the stock without the reserved goods. If the company
+ * allows to sell more than it has, that is the whole stock.
+ * - `party`: the warehouse. By default, all warehouses together.
+ * - `without`: id of the document that is being edited. What it has reserved is available, too.
+ */
+export function availableStock(
+  { withHiddenRecords: book }: Book,
+  { item, party, without }: { item: number; party?: number; without?: number },
+): number {
+  const place = { item, ...(party && { party }) }
+  const { quantity: inStock } = balance(book, 'stock', place)
+  if (isSettingOn(book.settings, 'sales_minus')) return inStock
+  const { quantity: reserved } = balance(book, 'reserved', { ...place, ...(without && { without }) })
+  return round(inStock - reserved, 6)
+}
+
+/**
+ * Returns a message if a document reserves more than is available, and the company doesn't allow that. `reservedBefore` is what
+ * others have reserved.
+ */
+function findOverbooking(book: Book, place: StockPlace, reservedBefore: number): string | undefined {
+  const reserved = balance(book, 'reserved', place).quantity
+  const inStock = balance(book, 'stock', place).quantity
+  if (reserved <= reservedBefore || reserved <= inStock || isSettingOn(book.settings, 'sales_minus')) return
+  const reservedPart = reservedBefore > 0 ? `,其中${round(reservedBefore, 6)}待出库` : ''
+  return `${describePlace(book, place)}的库存不足,现有${round(Math.max(inStock, 0), 6)}${reservedPart}`
+}
+
+/**
+ * Refuses a document that is about to ship goods which others have reserved. Documents that are shipped later need no such
+ * check, since the ledger `reserved` refuses them.
+ */
+export function requireUnreservedStock(
+  { withHiddenRecords: book }: Book,
+  document: { id: number; warehouse_id: number; product_list: { product_id: number }[] },
+): void {
+  for (const { product_id: item } of document.product_list) {
+    const place = { item, party: document.warehouse_id }
+    const reservedByOthers = balance(book, 'reserved', { ...place, without: document.id }).quantity
+    const message = findOverbooking(book, place, reservedByOthers)
+    if (message) refuse(message)
+  }
+}

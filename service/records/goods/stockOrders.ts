@@ -86,6 +86,7 @@ const defineOtherOrder = (name: 'inbound' | 'outbound', title: string, prefix: s
       product_list: '请添加产品',
     },
     nameField: 'order_no',
+    isBill: false, // stock steps move the goods
     hasPeriodLocks: true,
     searchFields: ['order_no', 'payee_name', 'remark', 'employee_name', 'project_name'],
     // Older orders don't contain the setting. They take the current one.
@@ -108,6 +109,15 @@ const defineOtherOrder = (name: 'inbound' | 'outbound', title: string, prefix: s
         quantity: sum(rows.map(({ quantity }) => quantity)),
       }
     },
+    effects: ({ warehouse_id, product_list }) =>
+      name === 'outbound'
+        ? product_list.map((line) => ({
+            ledger: 'reserved',
+            item: line.product_id,
+            party: warehouse_id,
+            quantity: stockMovementQuantity(line),
+          }))
+        : [],
   })
 export const inbound = defineOtherOrder('inbound', '其它入库单', 'QR')
 export const outbound = defineOtherOrder('outbound', '其它出库单', 'QC')

@@ -5,6 +5,8 @@ import {
   type Kind,
   type Right,
   type StoredRecord,
+  type Values,
+  balance,
   int,
   date,
   idOf,
@@ -110,6 +112,9 @@ export const stockStep = defineKind(
           amount: flowSign(flow) * amount,
           flow,
         },
+        ...(flowSign(flow) < 0
+          ? [{ ledger: 'reserved', item: product_id, party: warehouse_id, quantity: -count }]
+          : []),
         ...serials.map(({ serial_id, warehouse_id }) => ({
           ledger: 'serial',
           item: serial_id,
@@ -211,17 +216,56 @@ export function movedQuantities(book: Book, order: Pick<AnyRecord, 'id'>) {
   return { total, withoutSerial }
 }
 
-/** Quantity of each line that hasn't moved yet, in base units. */
+/** Quantity of each line that still has to move, in base units. */
 function remainingInBaseUnit(
   book: Book,
   order: Pick<GoodsOrder, 'id' | 'product_list'>,
 ): Map<number, number> {
   const { total: moved } = movedQuantities(book, order)
   return new Map(
-    order.product_list.map((line) => [
-      line.id,
-      round(stockMovementQuantity(line) - (moved.get(line.id) ?? 0), 6),
-    ]),
+    order.product_list.map((line) => {
+      const { quantity: cancelled } = balance(book.withHiddenRecords, 'cancelled', { item: line.id })
+      return [line.id, round(stockMovementQuantity(line) - (moved.get(line.id) ?? 0) - cancelled, 6)]
+    }),
+  )
+}
+
+/** Goods that were returned before they had moved, see `findCancelledGoods`. */
+export const cancelledGoodsRows = rows({
+  /** Line of the return. */
+  line_id: int,
+  /** Line of the original document. */
+  original_line_id: int,
+  product_id: idOf('product', { hasFixedName: true }),
+  /** Warehouse that would have shipped them: that of the sale, or of the returned purchase. */
+  warehouse_id: idOf('warehouse'),
+  /** In base units. */
+  quantity,
+})
+type CancelledGoods = Values<{ cancelled_goods: typeof cancelledGoodsRows }>['cancelled_goods']
+
+/**
+ * Returns the goods of a return that the original document hasn't moved yet. They stay where they are: the original document no
+ * longer ships or receives them, and the return has nothing to take back. Call it when the return is closed, and store the
+ * result with it.
+ */
+export function findCancelledGoods(
+  book: Book,
+  stepType: StockStepType,
+  returned: GoodsOrder,
+  original: GoodsOrder,
+): CancelledGoods {
+  const unmoved = remainingInBaseUnit(book, original)
+  const notReturnedYet = remainingInBaseUnit(book, returned)
+  const { warehouse_id } = stockStepSigns[stepType] > 0 ? original : returned
+  return returned.product_list.flatMap(
+    ({ id: line_id, refund_product_id: original_line_id = 0, product_id }) => {
+      const unmovedQuantity = unmoved.get(original_line_id) ?? 0
+      const quantity = Math.min(unmovedQuantity, notReturnedYet.get(line_id)!)
+      if (quantity <= 0) return []
+      unmoved.set(original_line_id, unmovedQuantity - quantity)
+      return [{ line_id, original_line_id, product_id, warehouse_id, quantity }]
+    },
   )
 }
 

@@ -1,3 +1,4 @@
+import { type ComeTypeCode, comeTypeOf } from '@/shared/comeTypes'
 import { roundTo6Digits } from '@/common/numbers'
 import { callService } from '@/common/serviceClient'
 import { StockServiceUrl } from '@/shared/services'
@@ -8,14 +9,22 @@ import type { FormLines } from '@/components/lines/useFormLines'
 const ratioOf = ({ ratio, unit, unit_list }: GoodsLine) =>
   Number(ratio ?? unit_list?.find(({ vice_unit }) => vice_unit === unit)?.ratio) || 1
 
-/** Reloads the stock that the lines of a form show. Call it when the form's warehouse has changed. */
-export async function refreshLineStock(lines: FormLines, form: { warehouse_id: number | string }) {
+/**
+ * Reloads the stock that the lines of a form show. Call it when the form's warehouse has changed. `comeType` is the code of the
+ * form: some only show goods that no other document has reserved.
+ */
+export async function refreshLineStock(
+  lines: FormLines,
+  form: { warehouse_id: number | string },
+  comeType: ComeTypeCode,
+) {
   const { warehouse_id } = form
+  const { title: op_type_name } = comeTypeOf(comeType)
   const productIds = [...new Set(lines.rows.map(({ id }) => id))]
   const options = { refused: 'silent', failed: 'silent' } as const
   await Promise.all(
     productIds.map(async (productId) => {
-      const fields = { productId, warehouse_id }
+      const fields = { productId, warehouse_id, op_type_name }
       const reply = await callService(StockServiceUrl, 'UpdateProductStockCount', fields, options)
       const hasWarehouseChanged = warehouse_id !== form.warehouse_id // while the request was under way
       if (!reply || hasWarehouseChanged) return
