@@ -130,8 +130,8 @@ export const ProjectService = {
     const includesOtherStockMovements = includesStockMovements(context)
     const criteria = { ...fields, keyword: '', basis, includesOtherStockMovements }
     const figures = calculateProjectFigures(book, criteria, found.id)(found.id)
-    // By the day of payment, only the open amount of debts and expense claims counts.
-    const debtFigures: ProfitFigure[] = ['total_receivable', 'total_payable', 'total_reimbursement']
+    // By the day of payment, only the open amount of debts counts.
+    const debtFigures: ProfitFigure[] = ['total_receivable', 'total_payable']
     const openDebtCriteria = { ...criteria, basis: profitBases.payment, figures: debtFigures }
     const openDebts = calculateProjectFigures(book, openDebtCriteria, found.id)(found.id)
     return {
@@ -144,9 +144,7 @@ export const ProjectService = {
       ...formatAmounts(figures),
       ...totalFields(figures),
       receivable_sum: formatAmount(openDebts.total_receivable),
-      topay_sum: formatAmount(
-        openDebts.total_payable + figures.total_payroll + openDebts.total_reimbursement,
-      ),
+      topay_sum: formatAmount(openDebts.total_payable + figures.total_payroll + figures.total_reimbursement),
       total_profit: formatAmount(figures.total_income - figures.total_expense),
       total_receivablepayable: formatAmount(figures.total_receivable - figures.total_payable),
       project_include_inoutbound: includesOtherStockMovements ? 1 : 0,

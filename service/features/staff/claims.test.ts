@@ -2,7 +2,10 @@ import { expect, test } from 'vitest'
 import { auditSetting, periodLock } from '../../core'
 import { type Reply, openCompany } from '../../testing'
 import { category } from '../../records/masterData/categories'
-import { employee } from '../../records/masterData/staff'
+import { counterparty } from '../../records/masterData/counterparties'
+import { project } from '../../records/masterData/projects'
+import { department, employee } from '../../records/masterData/staff'
+import { allFigures } from '../statistics/allFigures.testing'
 
 function open({ approved = false } = {}) {
   const { ask, book, company, addUser } = openCompany()
@@ -108,22 +111,110 @@ test('claims of a locked period can be neither approved nor reopened', () => {
   )
 })
 
-test("the payment of a claim doesn't change the profit of any month", () => {
-  const { ask, saveClaim, pay } = open()
-  const profitOf = (month: string): string =>
-    ask('FinanceService.ProfitStatistic2', {
+test('a paid claim is an expense of its own month, in all reports and lists', () => {
+  const { ask, book, saveClaim, pay } = open()
+  const expenditure_date = '2024-03-11'
+  const office = book.first(category, { category_name: '办公费' })!.id
+  const place = { project_id: book.first(project)!.id, department_id: book.first(department)!.id }
+  const report = (action: string, month: string, more: object = {}): Reply =>
+    ask(`FinanceService.${action}`, {
+      ...allFigures,
       profit_statistics_mode: 1,
       start_time: `${month}-01`,
       end_time: `${month}-31`,
-      expendituretype_ids: -1,
-      reimbursement_ids: -1,
-    }).total_profit
-  const profits = () => ['2026-02', '2026-03'].map(profitOf)
-  const id = saveClaim({ date: '2026-02-10' })
-  const before = profits()
-  pay(id, 100)
-  pay(id, 200)
-  expect(profits()).toEqual(before)
+      ...more,
+    })
+  const sums = (rows: Reply[]) => rows.map(({ category_name, amount }) => [category_name, Number(amount)])
+  const view = (month: string) => {
+    const { total_profit, expenditure_list, reimbursement_list } = report('ProfitStatistic2', month)
+    const parts = ['ProjectStatistic', 'DepartmentStatistic'].flatMap(
+      (action) => report(action, month).data_list,
+    )
+    const bills = report('GetExpenditureList', month, { ...place, project_detail_show_type: 1 })
+    return {
+      profit: total_profit,
+      expenses: sums(expenditure_list),
+      openClaims: sums(reimbursement_list),
+      // Expenses and open claims of the project and the department.
+      parts: parts.map((row: Reply) => [Number(row.amount_2), Number(row.amount_8)]),
+      bills: bills.ExpenditureList.map(({ id }: Reply) => id),
+      billTotal: bills.TotalMoney,
+    }
+  }
+  const nothing = { profit: '0.00', expenses: [], openClaims: [], parts: [], bills: [], billTotal: '0.00' }
+  const unpaid = {
+    ...nothing,
+    profit: '-300.00',
+    openClaims: [['差旅费', 300]],
+    parts: [
+      [0, 300],
+      [0, 300],
+    ],
+  }
+
+  const claim = saveClaim({ date: '2024-02-10', ...place })
+  expect(['2024-02', '2024-03'].map(view)).toEqual([unpaid, nothing])
+  const first = pay(claim, 100, { ...place, expenditure_date })
+  expect(['2024-02', '2024-03'].map(view)).toEqual([
+    {
+      profit: '-300.00',
+      expenses: [['差旅费', 100]],
+      openClaims: [['差旅费', 200]],
+      parts: [
+        [100, 200],
+        [100, 200],
+      ],
+      bills: [first],
+      billTotal: '100.00',
+    },
+    nothing,
+  ])
+  const second = pay(claim, 200, { ...place, expenditure_date, category_id: office })
+  expect(['2024-02', '2024-03'].map(view)).toEqual([
+    {
+      profit: '-300.00',
+      expenses: [
+        ['办公费', 200],
+        ['差旅费', 100],
+      ],
+      openClaims: [],
+      parts: [
+        [300, 0],
+        [300, 0],
+      ],
+      bills: [second, first],
+      billTotal: '300.00',
+    },
+    nothing,
+  ])
+  // Reports that leave out claims, or count only money that was paid, show the payment.
+  for (const criteria of [{ reimbursement_ids: '' }, { profit_statistics_mode: 2 }])
+    expect(report('ProfitStatistic2', '2024-03', criteria).total_profit).toBe('-300.00')
+
+  for (const expenditureId of [first, second]) ask('FinanceService.DeleteExpenditure', { expenditureId })
+  expect(['2024-02', '2024-03'].map(view)).toEqual([unpaid, nothing])
+})
+
+test('a claim for an invoice that was already a payable counts only once', () => {
+  const { ask, book, saveClaim, pay } = open()
+  const payee_id = book.first(counterparty)!.id
+  const category_id = book.first(category, { category_type: 'payabletype' })!.id
+  ask('FinanceService.SavePayable', { payee_id, category_id, amount: 60, date: '2024-01-05' })
+  pay(saveClaim({ date: '2024-02-10', money: 100 }), 100, {
+    payee_id,
+    expenditure_date: '2024-03-11',
+    is_receivablepayable_offset: 1,
+  })
+  const profits = ['2024-01', '2024-02', '2024-03'].map(
+    (month) =>
+      ask('FinanceService.ProfitStatistic2', {
+        ...allFigures,
+        profit_statistics_mode: 1,
+        start_time: `${month}-01`,
+        end_time: `${month}-31`,
+      }).total_profit,
+  )
+  expect(profits).toEqual(['-60.00', '-40.00', '0.00'])
 })
 
 test('users without the right to see claims see their own', () => {

@@ -1,4 +1,5 @@
 import { auditStatuses } from '../../../src/shared/approvals'
+import { billRelationTypes } from '../../../src/shared/bills'
 import { type Book, jsonPath, keywordCondition } from '../../core'
 import { income } from './bills'
 import { debtFlows } from './debts'
@@ -36,6 +37,11 @@ export interface ProfitCriteria {
   /** Ids of the selected categories, for each kind of record that is filtered by category. */
   categories?: Partial<Record<CategorizedKind, number[]>>
 }
+
+type PeriodCriteria = Pick<ProfitCriteria, 'start_time' | 'end_time' | 'start_time1' | 'end_time1'>
+/** Returns whether the figures are restricted to a period, by the dates of the records or by the time of their entry. */
+export const hasPeriod = ({ start_time, end_time, start_time1, end_time1 }: PeriodCriteria): boolean =>
+  !!(start_time || end_time || start_time1 || end_time1)
 
 /** A posting of the settled part of a debt: to the project or department of the bill, or of the debt. */
 interface SettlementShift {
@@ -155,7 +161,12 @@ function buildFigureQueries(criteria: ProfitCriteria, grouping: FigureGrouping):
       })),
     ),
   )
-  return [...termQueries, ...settlementQueries]
+  const movesClaimPayments =
+    basis === profitBases.deal && hasPeriod(criteria) && isRequested({ figure: 'total_expense' })
+  const claimPaymentQueries = movesClaimPayments
+    ? buildClaimPaymentQueries(criteria, grouping, recordSql)
+    : []
+  return [...termQueries, ...settlementQueries, ...claimPaymentQueries]
 }
 
 /** A part of a split bill has its own account and category, but the project and department of the bill. */
@@ -200,9 +211,9 @@ function createRecordSql(criteria: ProfitCriteria, grouping: FigureGrouping) {
 }
 type RecordSql = ReturnType<typeof createRecordSql>
 
-/** Builds the query for one profit term. Postings have the date and the time of entry of the record that has made them. */
+/** Builds the query for the records of one profit term. Write-offs have the date and the time of entry of the write-off. */
 function buildTermQuery(
-  { figure, kind, amount, condition, postings, usesEmployeeDepartment }: ProfitTerm,
+  { figure, kind, amount, condition, countsWriteOffs, usesEmployeeDepartment }: ProfitTerm,
   grouping: FigureGrouping,
   { joinParts, columnOrPart, conditions }: RecordSql,
 ): FigureQuery {
@@ -215,14 +226,15 @@ function buildTermQuery(
     usesEmployeeDepartment && grouping === 'department_id'
       ? "r.fields ->> 'employee_department_id'"
       : groupColumn
-  const day = postings ? 'e.date' : 'r.date'
-  const entered = postings ? '(select add_time from main.records where id = e.record)' : 'r.add_time'
-  const joinPostings = `cross join effects e on e.book = r.book and e.item = r.id and ${postings}`
+  const day = countsWriteOffs ? 'e.date' : 'r.date'
+  const entered = countsWriteOffs ? '(select add_time from main.records where id = e.record)' : 'r.add_time'
+  const joinWriteOffs = `cross join effects e on e.book = r.book and e.ledger = '${kind}' and e.item = r.id
+        and e.flow = ${debtFlows.writtenOff}`
   const selectRows = (
     where: string,
     noIndex = '',
   ) => `select r.id, r.kind, ${day} as date, '${figure}' as figure, ${partColumns[amount] ?? amount} as amount,
-          coalesce(${groupId}, 0) as groupKey, 0 as settled from records r ${postings ? joinPostings : joinParts(kind)}
+          coalesce(${groupId}, 0) as groupKey, 0 as settled from records r ${countsWriteOffs ? joinWriteOffs : joinParts(kind)}
         where ${noIndex}r.book = @book and ${noIndex}r.kind = '${kind}' and r.deleted = 0 and r.audit_status = ${auditStatuses.approved}
           and ${conditions(kind, day, 'r.project_id', entered)} and ${where}`
   const rows = selectRows(condition ?? 'true')
@@ -253,6 +265,42 @@ function buildSettlementQuery(
           from ${join.from} ${joinParts(kind)}
           where ${join.condition} and ${join.noIndex}e.book = @book and ${join.noIndex}e.ledger = '${ledger}' and e.flow = ${debtFlows.paid}
             ${basis === profitBases.payment ? '' : `and r.kind = '${kind}'`} and ${conditions(kind, 'e.date', shift.place('project_id'))}`
+}
+
+/** SQL condition: the expense bill `r` pays an expense claim, whose id is in its `relation_id`. */
+const paysClaim = `r.relation_id > 0 and r.relation_type = ${billRelationTypes.expenseClaim}`
+
+/**
+ * Builds the queries that move the bills for expense claims from their own day to the day of the claim. So the profit of past
+ * months doesn't change when their claims are paid. These amounts aren't moved:
+ * - bills for claims that the report leaves out, because these claims didn't count before their payment
+ * - what such a bill has settled of a debt, because the debt counts itself
+ */
+function buildClaimPaymentQueries(
+  { categories }: ProfitCriteria,
+  grouping: FigureGrouping,
+  { joinParts, columnOrPart, conditions }: RecordSql,
+): FigureQuery[] {
+  const kind = 'expenditure'
+  const groupId = isFieldOfWholeBill(grouping) ? `r.${grouping}` : columnOrPart(kind, grouping)
+  const settledAmount = `(select yuan(total(-amount)) from effects
+    where record = r.id and ledger = 'payable' and flow = ${debtFlows.paid})`
+  const amount = `${columnOrPart(kind, 'amount', 'money')} * (1 - ${settledAmount} / r.amount)`
+  const isClaimIncluded = categories?.reimbursement
+    ? 'claim.category_id in (select value from json_each(@reimbursement))'
+    : 'true'
+  const fromBills = 'records r cross join main.records claim on claim.id = r.relation_id'
+  // The + before the id lets SQLite use the index of `relation_id`, which has another type.
+  const fromClaims = 'main.records claim cross join records r on r.relation_id = +claim.id'
+  const selectRows = (from: string, noIndex: '' | '+', day: 'r' | 'claim', sign: '' | '-') =>
+    `select r.id, r.kind, ${day}.date, 'total_expense' as figure, ${sign}${amount} as amount,
+       coalesce(${groupId}, 0) as groupKey, 0 as settled
+     from ${from} ${joinParts(kind)}
+     where ${paysClaim} and ${noIndex}r.book = @book and ${noIndex}r.kind = '${kind}' and ${noIndex}r.deleted = 0
+       and r.audit_status = ${auditStatuses.approved}
+       and claim.book = @book and claim.kind = 'reimbursement' and claim.deleted = 0 and ${isClaimIncluded}
+       and ${conditions(kind, `${day}.date`, 'r.project_id', `${day}.add_time`)}`
+  return [{ rows: selectRows(fromBills, '', 'r', '-') }, { rows: selectRows(fromClaims, '+', 'claim', '') }]
 }
 
 const queryParameters = (criteria: ProfitCriteria) => ({
@@ -392,5 +440,20 @@ export const findProjectBillIds = (book: Book, projectId: string | undefined): n
        where debt.project_id = @project and debt.project_id > 0
          and e.book = @book and e.ledger in ('receivable', 'payable') and e.flow = ${debtFlows.paid}`,
       { project: Number(projectId) || 0 },
+    )
+    .map(({ id }) => id)
+
+/**
+ * Returns the ids of a project's expense bills that count in the period of the criteria on the basis `deal`. Bills for
+ * expense claims count on the day of the claim.
+ */
+export const findProjectExpenseIds = (book: Book, criteria: PeriodCriteria, projectId: number): number[] =>
+  book
+    .query<{ id: number }>(
+      `select r.id from records r left join main.records claim on claim.id = r.relation_id and ${paysClaim}
+       where r.book = @book and r.kind = 'expenditure' and r.project_id = @project and r.project_id > 0
+         and coalesce(claim.date, r.date) >= @from and coalesce(claim.date, r.date) <= @to || '~'
+         and coalesce(claim.add_time, r.add_time) >= @from1 and coalesce(claim.add_time, r.add_time) <= @to1 || '~'`,
+      queryParameters({ ...criteria, basis: profitBases.deal, project: projectId }),
     )
     .map(({ id }) => id)

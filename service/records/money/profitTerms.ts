@@ -3,7 +3,7 @@ import { payStatuses, wageLineStatuses } from '../../../src/shared/wages'
 import type { Kind } from '../../core'
 import { ledgerFieldSql } from '../../core/ledgerFields'
 import { reimbursement } from './expenseClaims'
-import { debtFlows, payable, receivable } from './debts'
+import { payable, receivable } from './debts'
 
 // The kinds of record that change the profit, each with the figure that it belongs to. Profit reports, project figures and
 // budgets are sums over this table: see `profitFigures.ts`.
@@ -49,11 +49,8 @@ export interface ProfitTerm {
   amount: string
   /** SQL condition for the records that count. Without it, all do. */
   condition?: string
-  /**
-   * SQL condition for postings `e` to a balance of the record. Each of them counts on its own day, instead of the record on
-   * its day. So the figures of past months don't change.
-   */
-  postings?: string
+  /** Counts the write-offs of debts, on the day of the write-off. So the figures of past months don't change. */
+  countsWriteOffs?: true
   /** Counts only if the company includes stock movements outside its orders. */
   isOtherStockMovement?: true
   /** The records have no category, so they don't count if the report is filtered by category. */
@@ -84,7 +81,7 @@ const writeOffTerm = (debt: typeof receivable) =>
     bases: byDeal,
     amount: 'yuan(-e.amount)',
     condition: `${ledgerBalance(debt, 'written_off')} <> 0`,
-    postings: `e.ledger = '${debt.name}' and e.flow = ${debtFlows.writtenOff}`,
+    countsWriteOffs: true,
   }) as const
 
 export const profitTerms: ProfitTerm[] = [
@@ -133,18 +130,10 @@ export const profitTerms: ProfitTerm[] = [
     amount: 'r.amount',
     isOtherStockMovement: true,
   },
-  // A claim counts on its own day, and the bill that pays it is balanced on the day of payment.
   {
     figure: 'total_reimbursement',
     kind: 'reimbursement',
-    bases: byDeal,
-    amount: 'yuan(e.amount)',
-    postings: "e.ledger = 'claimOpen'",
-  },
-  {
-    figure: 'total_reimbursement',
-    kind: 'reimbursement',
-    bases: byPayment,
+    bases: dealOrPayment,
     // Only the part of a claim that no bill has paid yet counts.
     amount: `max(${ledgerBalance(reimbursement, 'open')}, 0)`,
   },
