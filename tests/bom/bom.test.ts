@@ -137,19 +137,27 @@ test('adding a product adds its materials, calculated for the selected unit', as
   await pick()
   await materials()
   // A later change of the quantity doesn't change the materials.
-  const enterQuantity = async (quantity: string) => {
-    await button(page, /花架/).click()
+  const enterQuantity = async (quantity: string, name = /花架/) => {
+    await button(page, name).click()
     await page.getByRole('textbox', { name: '所需数量' }).fill(quantity)
     await button(page, '保存').click()
   }
   await enterQuantity('5')
-  await expect(page.getByText('所需物料是按1箱计算的')).toBeVisible()
+  await expect(page.getByText('所需物料是1箱的用量')).toBeVisible()
   await enterQuantity('1')
-  await expect(page.getByText('所需物料是按')).toBeHidden()
+  await expect(page.getByText('的用量')).toBeHidden()
+  // A product without a bill of materials adds none, so they aren't for any quantity of it.
+  await button(page, /添加成品/).click()
+  await page.getByRole('checkbox', { name: '木板' }).click()
+  await button(page, '选好了').click()
+  await enterQuantity('5', /木板/)
+  await expect(button(page, /木板/)).toContainText('5所需数量')
+  await expect(page.getByText('的用量')).toBeHidden()
   app.refuse('get_bom_material_list2', '服务暂不可用')
   await pick()
   await expect(app.toast).toHaveText('服务暂不可用')
   await expect(button(page, /花架/)).toContainText('2所需数量')
+  await expect(page.getByText('所需物料是1箱的用量')).toBeVisible()
   await materials()
 })
 

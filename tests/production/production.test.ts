@@ -198,9 +198,9 @@ test('a plan loads the materials of its product, and production starts after the
   await expect(page.getByText('所需物料共2种')).toBeVisible()
   // A later change of the quantity doesn't change the materials.
   await textbox(app, '生产数量').fill('50')
-  await expect(page.getByText('所需物料是按1个计算的')).toBeVisible()
+  await expect(page.getByText('所需物料是1个的用量')).toBeVisible()
   await selectStand('箱')
-  await expect(page.getByText('所需物料是按')).toBeHidden()
+  await expect(page.getByText('的用量')).toBeHidden()
   await expect(button(page, /木板/)).toContainText('24所需数量')
 
   // The materials of the previous product are removed, also if those of the new one can't be loaded.

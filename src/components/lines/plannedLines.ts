@@ -15,6 +15,8 @@ export interface PlannedLine {
   amount: number | string
   remark: string
   product_img: string
+  /** Of a product in quick production: the quantity for which the plan contains its materials. 0 or absent if unknown. */
+  bomQuantity?: number
   [field: string]: any
 }
 
@@ -71,6 +73,8 @@ export function addPlannedLines(
     else {
       existing.quantity = roundTo6Digits(number(existing.quantity) + number(line.quantity))
       existing.amount = plannedLineAmount(existing)
+      if (line.bomQuantity)
+        existing.bomQuantity = roundTo6Digits(number(existing.bomQuantity) + line.bomQuantity)
     }
   }
   return lines

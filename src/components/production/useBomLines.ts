@@ -23,9 +23,10 @@ export function useBomLines(form: PlanForm, lines: Pick<PlanLines, Part>) {
   const productKey = ({ product_id, unit }: Pick<PlanForm, 'product_id' | 'unit'>) => `${product_id} ${unit}`
   /** Product and unit for which the lines were loaded or are loading. */
   let loadedKey = productKey(form)
+  const isLoaded = computed(() => Number(form.product_id) > 0 && !missingParts.value.length)
   /**
-   * Quantity of the product for which the materials were calculated; 0 before that. A later change of the quantity in the
-   * form doesn't change them.
+   * Quantity of the product for which the plan was stored, or its materials calculated. 0 if they weren't. A later change of
+   * the quantity in the form doesn't change the materials.
    */
   const productQuantity = ref(0)
 
@@ -59,7 +60,7 @@ export function useBomLines(form: PlanForm, lines: Pick<PlanLines, Part>) {
       }))
       return () => {
         lines.material.set(rows)
-        productQuantity.value = quantity
+        productQuantity.value = rows.length ? quantity : 0
       }
     },
     async process() {
@@ -98,5 +99,5 @@ export function useBomLines(form: PlanForm, lines: Pick<PlanLines, Part>) {
     }
     if (missingParts.value.length) void load()
   })
-  return reactive({ hasFailed, load, markLoaded, productQuantity })
+  return reactive({ hasFailed, isLoaded, load, markLoaded, productQuantity })
 }
