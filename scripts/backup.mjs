@@ -1,4 +1,5 @@
 // `npm run backup -- FOLDER` copies the database and the uploaded files to a new folder, also while the service runs.
+import { randomInt } from 'node:crypto'
 import { cpSync, existsSync, mkdirSync, renameSync, rmSync } from 'node:fs'
 import { basename, dirname, join, resolve } from 'node:path'
 import Database from 'better-sqlite3'
@@ -39,6 +40,9 @@ async function copyDatabase(target) {
   source.close()
   const copy = new Database(target)
   const isIntact = copy.pragma('quick_check(1)', { simple: true }) === 'ok'
+  // Another signature (see service/core/walGuard.ts) keeps the service from adding later changes to a restored copy.
+  const signature = copy.pragma('application_id', { simple: true })
+  copy.pragma(`application_id = ${signature ^ randomInt(1, 2 ** 16)}`)
   copy.close()
   if (!isIntact) throw new Error('the database is damaged')
 }

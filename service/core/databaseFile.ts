@@ -16,7 +16,7 @@ import { dirname, join } from 'node:path'
 import Database from 'better-sqlite3'
 import { type Db, skipUsedIds } from './database'
 import { openDatabase } from './openDatabase'
-import { compareWithWal, hasBooksMark } from './walGuard'
+import { compareWithWal, hasBooksMark, signatureFile } from './walGuard'
 
 /**
  * Thrown if a database file can't be opened safely. The message tells the user why and what to do; the file is unchanged.
@@ -43,6 +43,7 @@ export function openDatabaseFile(file: string, fill: (db: Db) => void): Db {
     checkDatabaseFile(realFile)
   } else createDatabaseFile(realFile, fill)
   const db = openDatabase(realFile)
+  rmSync(signatureFile(realFile), { force: true }) // from now on, the log contains the signatures itself
   skipUsedIds(db)
   return db
 }
@@ -64,7 +65,6 @@ function followLink(file: string): string {
  */
 function checkWal(file: string): void {
   const wal = `${file}-wal`
-  rmSync(`${file}-sign`, { force: true }) // left over from an older version
   if (!existsSync(file)) {
     if (!statSync(wal, { throwIfNoEntry: false })?.size) return
     throw new DatabaseFileError(
@@ -72,7 +72,7 @@ function checkWal(file: string): void {
     )
   }
   const state = compareWithWal(file)
-  if (state === 'older') throw new DatabaseFileError(describeForeignWal(file))
+  if (state === 'foreign') throw new DatabaseFileError(describeForeignWal(file))
   if (state === 'newer') renameSync(wal, `${wal}-old`)
 }
 

@@ -56,6 +56,7 @@ test('after a crash, the database opens with all changes, and a backup in its pl
   expect(readdirSync(dirname(file))).toEqual(['books.db'])
   copyFileSync(file, join(folder, 'stopped.db'))
 
+  vi.setSystemTime(Date.now() + 30 * 86_400_000)
   const { db } = serve(file, 0)
   addUser(db, '周禾')
   copyFileSync(file, join(folder, 'running.db'))
@@ -79,10 +80,39 @@ test('after a crash, the database opens with all changes, and a backup in its pl
     expect(() => serve(books)).toThrow(message)
     expect(readFiles()).toEqual(before)
   }
-  rmSync(`${restored}-wal`)
+  // The backup can be used without the log. The log still doesn't belong to it after that.
+  renameSync(`${restored}-wal`, join(folder, 'newest-wal'))
   const copy = serve(restored)
   expect(names(copy.db)).toEqual(['林青'])
   copy.close()
+  renameSync(join(folder, 'newest-wal'), `${restored}-wal`)
+  expect(() => serve(restored)).toThrow("don't belong together")
+})
+
+test('after a crash of an older version, only the file of its write-ahead log is accepted', () => {
+  serve(file).close()
+  copyFileSync(file, join(folder, 'stopped.db'))
+  const [signature, nextSignature] = [0x42_4f_00_07, 0x42_4f_00_08]
+  const db = new Database(file)
+  onTestFinished(() => void db.close())
+  db.pragma(`application_id = ${signature}`)
+  db.pragma('wal_checkpoint(truncate)')
+  db.exec("update records set fields = json_replace(fields, '$.user_name', '周禾')")
+  writeFileSync(`${file}-sign`, `${signature}`)
+  copyFolder('crashed')
+  writeFileSync(`${file}-sign`, `${signature} ${nextSignature}`)
+  db.pragma(`application_id = ${nextSignature}`)
+  copyFolder('crashed during a checkpoint')
+  for (const name of ['crashed', 'crashed during a checkpoint']) {
+    const books = join(folder, name, 'books.db')
+    cpSync(join(folder, name), join(folder, 'restored'), { recursive: true })
+    copyFileSync(join(folder, 'stopped.db'), join(folder, 'restored', 'books.db'))
+    expect(() => serve(join(folder, 'restored', 'books.db')), name).toThrow("don't belong together")
+    const after = serve(books)
+    expect(names(after.db), name).toEqual(['周禾'])
+    after.close()
+    expect(readdirSync(dirname(books))).toEqual(['books.db'])
+  }
 })
 
 test('of the folders that were copied during a checkpoint, the complete ones open with all changes', () => {
@@ -166,4 +196,7 @@ test('a backup contains all changes and files while the service runs, and replac
   expect(names(copy.db)).toEqual(['林青', '周禾'])
   copy.close()
   expect(`${backUp().stderr}`).toContain('exists already')
+  // After a crash, the log contains later changes than the backup.
+  addUser(db, '陆远')
+  expect(() => serve(copyFolder('crashed', 'backup/books.db'))).toThrow("don't belong together")
 })

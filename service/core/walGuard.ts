@@ -1,32 +1,25 @@
-import { closeSync, openSync, readSync, statSync } from 'node:fs'
+import { randomInt } from 'node:crypto'
+import { closeSync, existsSync, openSync, readFileSync, readSync, statSync } from 'node:fs'
 import type { Db } from './database'
 
 // SQLite writes changes to the write-ahead log first, `books.db-wal`, and moves them into the database file at a checkpoint.
 // A log can't be used with an older or newer state of its file. Such a pair arises if the file is replaced by a backup after a
 // crash, or if the folder is copied during a checkpoint. So each checkpoint gives the file a new signature, and the next log
-// begins with it. The signature is SQLite's `application_id`, bytes 68 to 71 of the first page: our mark, then a number that
-// grows with time.
+// begins with it. The signature is SQLite's `application_id`, bytes 68 to 71 of the first page: our mark, then two random
+// bytes from the header of the log that was moved into the file. So the file shows which log it contains, whatever the clock
+// says.
 
 /** First half of the `application_id` of all our database files. */
 export const booksMark = 0x42_4f
-
-/** Returns whether a file got signature `a` after `b`. The numbers start again every 45 days. */
-const isNewer = (a: number, b: number) => ((a - b - 1) & 0xffff) < 0x8000
-
-/** Returns a new signature: the current minute, or the next number if several checkpoints are made in a minute. */
-function nextSignature(last: number): number {
-  const minute = Math.floor(Date.now() / 60_000)
-  return booksMark * 2 ** 16 + ((isNewer(minute, last) ? minute : last + 1) & 0xffff)
-}
+const toSignature = (randomBytes: number) => booksMark * 2 ** 16 + randomBytes
 
 const headerSize = 100
 function readHeaderBytes(handle: number, position = 0): Buffer {
   const header = Buffer.alloc(headerSize)
   return header.subarray(0, readSync(handle, header, 0, headerSize, position))
 }
-const hasMark = (signature: number) => signature >> 16 === booksMark
 /** Returns whether a file is a database of this service. Databases of older versions have no mark, and count as others. */
-export const hasBooksMark = (file: string) => hasMark(signatureIn(readFileHeader(file)))
+export const hasBooksMark = (file: string) => signatureIn(readFileHeader(file)) >> 16 === booksMark
 const signatureIn = (header: Buffer) => (header.length === headerSize ? header.readInt32BE(68) : 0)
 
 /**
@@ -43,6 +36,9 @@ export function readFileHeader(file: string): Buffer {
 }
 
 const walSize = (file: string) => statSync(`${file}-wal`, { throwIfNoEntry: false })?.size ?? 0
+
+/** Returns the signature of a file that contains the changes in this write-ahead log. */
+const signatureAfterWal = (file: string) => toSignature(readFileHeader(`${file}-wal`).readUInt16BE(20))
 
 /**
  * Returns the signatures in the write-ahead log of a file: that of the file, then that of the next checkpoint if it had begun.
@@ -67,18 +63,24 @@ function readWalSignatures(file: string): number[] {
   }
 }
 
+/** Older versions stored the signatures of the files to which the log belongs in a separate file. */
+export const signatureFile = (file: string) => `${file}-sign`
+const readSignatureFile = (file: string) =>
+  existsSync(signatureFile(file)) ? readFileSync(signatureFile(file), 'utf8').split(' ').map(Number) : []
+
 /**
  * Compares a database file with the write-ahead log beside it, and returns:
  * - 'current' if the log continues the file, or if there is no log
  * - 'newer' if the file already contains the changes in the log
- * - 'older' if the file lacks changes that were made before those in the log
+ * - 'foreign' if the file lacks changes that were made before those in the log, or belongs to another log
  */
-export function compareWithWal(file: string): 'current' | 'newer' | 'older' {
+export function compareWithWal(file: string): 'current' | 'newer' | 'foreign' {
   // The file first: if another process makes a checkpoint meanwhile, the log must never look obsolete.
   const signature = signatureIn(readFileHeader(file))
-  const signatures = walSize(file) ? readWalSignatures(file) : []
+  if (walSize(file) < headerSize) return 'current'
+  const signatures = [...readWalSignatures(file), ...readSignatureFile(file)]
   if (!signatures.length || signatures.includes(signature)) return 'current'
-  return hasMark(signature) && isNewer(signature, signatures.at(-1)!) ? 'newer' : 'older'
+  return signature === signatureAfterWal(file) ? 'newer' : 'foreign'
 }
 
 const checkInterval = 5000
@@ -104,6 +106,8 @@ export function guardDatabaseFile(
   const stat = () => statSync(path, { throwIfNoEntry: false })
   const { dev, ino } = stat()!
   let lastSignature = readSignature()
+  /** What `signatureAfterWal` returned at the last checkpoint. */
+  let lastAfterWal = 0
   /** Size of the write-ahead log after the last checkpoint. */
   let emptyWalSize = 0
   /** Size of the write-ahead log at the last check, and for how many checks it has been the same. */
@@ -111,7 +115,12 @@ export function guardDatabaseFile(
 
   const logSignature = (signature: number) => db.pragma(`application_id = ${signature}`)
   function checkpoint() {
-    const next = nextSignature(lastSignature)
+    logSignature(lastSignature) // also creates the log if there is none
+    const afterWal = signatureAfterWal(db.name)
+    // While another process reads, a checkpoint may move only a part of the log. The next one then needs another signature.
+    const isRepeated = afterWal === lastAfterWal || afterWal === lastSignature
+    const next = isRepeated ? toSignature(randomInt(2 ** 16)) : afterWal
+    lastAfterWal = afterWal
     logSignature(next)
     const timeout = db.pragma('busy_timeout', { simple: true })
     db.pragma('busy_timeout = 0') // if another process is reading, the next check tries again
@@ -151,7 +160,6 @@ export function guardDatabaseFile(
   }
 
   db.pragma('wal_autocheckpoint = 0')
-  logSignature(lastSignature)
   checkpoint()
   const timer = setInterval(() => check(), checkInterval)
   return () => {
