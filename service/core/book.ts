@@ -775,7 +775,7 @@ export class Book {
     const { user_id: _, owner_id: __, ...ownFields } = record
     indexReferences(this.db, kind, record.id, ownFields)
     if (kind.approvalCode) updatePendingDecisions(this, kind, record, approval)
-    const repricedProducts = updatePriceHistory(this.db, this.id, kind, record)
+    const repricedProducts = updatePriceHistory(this.withHiddenRecords, kind, record)
     // A recalculation of all records updates the products at its end, when the price history is complete.
     if (reason !== '重算') updateProductPrices(this.withHiddenRecords, repricedProducts)
     return postEffects(

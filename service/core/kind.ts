@@ -235,7 +235,12 @@ interface KindOptions<S extends Shape> extends Partial<Record<FieldColumn, (keyo
   /** Returns effects that begin as soon as the record is saved, also while it awaits approval. */
   immediateEffects?(record: StoredRecord<S>): Effect[]
   /** Returns the cost prices that the record adds to the price history while it is in effect. */
-  costPrices?(record: StoredRecord<S>): Price[]
+  costPrices?(record: StoredRecord<S>, book: Book): Price[]
+  /**
+   * Returns the id of another record of this kind whose cost prices change with this one, such as the purchase whose goods a
+   * return sends back. 0: none.
+   */
+  repricedRecord?(record: StoredRecord<S>): number
   /**
    * Updates the prices that a record of this kind shows from the price history. `areCleared`: the records behind the
    * former prices were cleared from the book.

@@ -1,7 +1,7 @@
 import { isDeepStrictEqual } from 'node:util'
 import { auditStatuses } from '../../src/shared/approvals'
 import type { Book } from './book'
-import { sql, type Db } from './database'
+import { sql } from './database'
 import { kinds, type Kind, type StoredRecord } from './kind'
 
 // The table `prices` is the history of what goods cost: one row for each price that a record states, as long as the record
@@ -29,25 +29,35 @@ export interface Price {
 const priceColumns = ['product', 'day', 'until', 'said', 'ratio', 'price', 'each', 'shown'] as const
 
 /**
- * Updates the prices of a record in the price history. Call it after each save of the record.
+ * Updates the prices of a record in the price history, and those of the record that it reprices. Call it after each save of
+ * the record.
  * - If the record is deleted or not approved, its prices are removed.
  * - Returns the ids of the products to pass to `updateProductPrices`.
  */
-export function updatePriceHistory(db: Db, bookId: number, kind: Kind, record: StoredRecord<any>): number[] {
+export function updatePriceHistory(book: Book, kind: Kind, record: StoredRecord<any>): number[] {
   if (!kind.costPrices) return []
+  const repriced = book.find(kind, kind.repricedRecord?.(record))
+  return [
+    ...new Set([record, ...(repriced ? [repriced] : [])].flatMap((each) => replacePrices(book, kind, each))),
+  ]
+}
+
+/** Replaces the prices of one record in the price history. Returns the ids of the products whose prices have changed. */
+function replacePrices(book: Book, kind: Kind, record: StoredRecord<any>): number[] {
+  const { db } = book
   const { id, is_recyclebin, audit_status } = record
   const before = sql(db, `select ${priceColumns.join()} from prices where record = ? order by rowid`).all(
     id,
   ) as Price[]
-  const after = is_recyclebin || audit_status !== auditStatuses.approved ? [] : kind.costPrices(record)
+  const after = is_recyclebin || audit_status !== auditStatuses.approved ? [] : kind.costPrices!(record, book)
   if (isDeepStrictEqual(before, after)) return []
   sql(db, 'delete from prices where record = ?').run(id)
   const insert = sql(
     db,
     `insert into prices (record, book, ${priceColumns.join()}) values (@record, @book, ${priceColumns.map((name) => `@${name}`).join()})`,
   )
-  for (const price of after) insert.run({ ...price, record: id, book: bookId })
-  return [...new Set([...before, ...after].map(({ product }) => product))]
+  for (const price of after) insert.run({ ...price, record: id, book: book.id })
+  return [...before, ...after].map(({ product }) => product)
 }
 
 /**

@@ -49,6 +49,7 @@ import { commissionFields } from './commissions'
 import { contractDeliveryEffects } from './contractLedgers'
 import { profitLinkEffects, profitFields } from './profitLinks'
 import { purchaseListEffects } from './purchaseBills'
+import { findSentBackDays } from './sentBackGoods'
 import { unknownCostsUpdater } from './unknownCosts'
 
 // Documents: sales, purchases, their returns, and quotations. A document moves goods and money only when it is closed.
@@ -363,6 +364,7 @@ const defineDocumentKind = (
     },
     ...(side === 'purchase' && {
       costPrices: purchasePrices,
+      repricedRecord: ({ relation_id }: Document) => relation_id,
     }),
     migrateFields: (document, book, stored) => ({
       ...(side === 'purchase' && migratePriceMode(document, book)),
@@ -416,16 +418,25 @@ const defineDocumentKind = (
     },
   })
 
-/** Returns the unit prices that a closed purchase sets: without tax and carriage, and less the discount on the document. */
-function purchasePrices(purchase: Document) {
+/**
+ * Returns the unit prices that a closed purchase sets: without tax and carriage, and less the discount on the document. The
+ * price of goods that were all sent back ends with their return.
+ */
+function purchasePrices(purchase: Document, book: Book) {
   const { op_type, order_status, product_list, discount_amount } = purchase
   if (op_type !== documentTypes.order || order_status !== orderStatuses.closed) return []
   const { goods: goodsTotal } = calculateDocumentTotals(product_list.map(toPricedLine('purchase')))
   // A discount beyond the price of the goods reduces the carriage.
   const paidShare = discount_amount ? Math.max(0, 1 - discount_amount / goodsTotal) : 1
+  const sentBackDays = findSentBackDays(book, purchase)
   return toPriceEntries(
     purchase,
-    product_list.map(({ purchase_price: price, ...line }) => ({ ...line, price, cost: price * paidShare })),
+    product_list.map(({ purchase_price: price, ...line }) => ({
+      ...line,
+      price,
+      cost: price * paidShare,
+      sentBackOn: sentBackDays.get(line.id),
+    })),
   )
 }
 

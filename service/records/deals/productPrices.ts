@@ -32,10 +32,14 @@ function calculateMovingAverage(book: Book, product_id: number): number {
     sold: tradeFlows.sales[order].closed,
     takenBack: tradeFlows.sales[returned].closed,
   }
+  // Goods that were sent back count as if they had never been bought: their return directly follows the purchase. So a wrong
+  // price of theirs doesn't remain in that of the other goods, even if some were sold meanwhile.
+  const purchaseId = `iif(flow = ${flows.sentBack}, (select relation_id from records where id = record), 0)`
   const movements = book.withHiddenRecords.query<Record<'flow' | 'count' | 'amount' | 'cost', number>>(
-    `select flow, units(quantity) as count, yuan(amount) as amount, yuan(charge) as cost from effects
-     where book = @book and ledger = 'trade' and item = @product_id and flow in (${Object.values(flows).join()})
-     order by date, record`,
+    `select flow, units(quantity) as count, yuan(move.amount) as amount, yuan(charge) as cost
+     from effects move left join records bought on bought.id = ${purchaseId}
+     where move.book = @book and ledger = 'trade' and item = @product_id and flow in (${Object.values(flows).join()})
+     order by coalesce(bought.date, move.date), coalesce(bought.id, record), record`,
     { product_id },
   )
   let quantity = opening.reduce((sum, { count }) => sum + count, 0)

@@ -1,5 +1,5 @@
 import { type Book, jsonPath, round } from '../../core'
-import { productPricesSql, priceMode, priceModes } from './priceHistory'
+import { noEnd, productPricesSql, priceMode, priceModes } from './priceHistory'
 import { type Product, product } from './products'
 
 // Cost prices are calculated here only, from the price history: as SQL for reports, and as a number for single products.
@@ -16,13 +16,15 @@ type PriceSource = 'all' | 'shown' | 'paid'
 export const costPriceSource = (book: Book): PriceSource =>
   priceMode(book) === priceModes.onlyRecord ? 'paid' : 'all'
 
-/** SQL expression for the latest price up to a day, or else the first one after it. Null if there is none. */
+/**
+ * SQL expression for the latest price up to a day, or else the first one after it that is still valid. Null if there is none.
+ */
 function historyPriceSql(item: string, day: string, source: PriceSource): string {
   const prices = `select each from ${productPricesSql(item)} and each is not null ${source === 'shown' ? 'and shown = 1' : ''}`
   const latestPrice = (condition = '') =>
     `(${prices} ${condition} and day <= ${day} and until > ${day} order by day desc, said desc, ratio limit 1)`
   const paid = source === 'paid' ? `${latestPrice('and record <> product')},` : ''
-  return `coalesce(${paid} ${latestPrice()}, (${prices} and day > ${day} order by day, said, ratio limit 1))`
+  return `coalesce(${paid} ${latestPrice()}, (${prices} and day > ${day} and until = '${noEnd}' order by day, said, ratio limit 1))`
 }
 const assemblyPartSql = (name: 'product_id' | 'quantity' | 'ratio') =>
   `line.value ->> ${jsonPath(product, 'assemble_list', name)}`

@@ -98,7 +98,7 @@ export const manualPricesOfCopy = (product: ProductPrices): ManualPrices =>
   )
 
 /** Value of `until` for a price without an end. It sorts after every date. */
-const noEnd = '~'
+export const noEnd = '~'
 
 /**
  * Returns the part of the price history that is stored in a product: the cost price of its opening stock, and its manual
@@ -133,32 +133,50 @@ interface PricingRecord {
   dated?: string
 }
 /**
+ * Returns the first day on which a record affects prices. If its date is in the future, this is the day on which the date was
+ * entered.
+ */
+export const pricingDay = ({ date, dated }: Pick<PricingRecord, 'date' | 'dated'>) =>
+  (dated && dated < date ? dated : date).slice(0, 10)
+
+/**
  * Returns the entries in the price history for purchased or produced goods. The core stores these entries if the kind's
  * option `costPrices` returns them. Goods without a price or quantity are left out. If several lines have the same product
- * and unit, only the last one counts.
+ * and unit, only the last one counts whose goods weren't sent back.
  * - `ratio`: the number of base units in the unit of the line.
  * - `price`: the price of one unit of the line, in yuan.
+ * - `sentBackOn`: the day on which all goods of the line were sent back. The price ends then.
  * - `each` in the result: the price of one base unit.
  * - `shown` in the result: 1 if the price also becomes the purchase price of the product.
  */
 export function toPriceEntries(
-  { id, date, price_mode, dated }: PricingRecord,
-  goods: { product_id: number; quantity: number; ratio: number; price: number; cost?: number }[],
+  record: PricingRecord,
+  goods: {
+    product_id: number
+    quantity: number
+    ratio: number
+    price: number
+    cost?: number
+    sentBackOn?: string
+  }[],
 ): Price[] {
-  // If the date is in the future, the price is valid from the day on which the date was entered.
-  const validFrom = dated && dated < date ? dated : date
   const pricesByUnit = new Map<string, Price>()
-  for (const { product_id: product, quantity, ratio, price, cost = price } of goods)
+  // Later entries replace earlier ones, so the goods that were kept come last.
+  const sentBackFirst = [
+    ...goods.filter((line) => line.sentBackOn),
+    ...goods.filter((line) => !line.sentBackOn),
+  ]
+  for (const { product_id: product, quantity, ratio, price, cost = price, sentBackOn } of sentBackFirst)
     if (cost > 0 && quantity > 0 && ratio > 0)
       pricesByUnit.set(`${product} ${ratio}`, {
         product,
-        day: validFrom.slice(0, 10),
-        until: noEnd,
-        said: id, // later records have higher ids
+        day: pricingDay(record),
+        until: sentBackOn ?? noEnd,
+        said: record.id, // later records have higher ids
         ratio,
         price,
         each: cost / ratio,
-        shown: price_mode === priceModes.onlyRecord ? 0 : 1,
+        shown: record.price_mode === priceModes.onlyRecord ? 0 : 1,
       })
   return [...pricesByUnit.values()]
 }

@@ -220,11 +220,15 @@ export const product = defineKind(
 )
 export type Product = StoredRecord<(typeof product)['shape']>
 
+interface ProductWithBarcode {
+  id: number
+  product_name: string
+  spec: string
+  bar_code: string
+}
+
 /** Returns the products with this barcode, except for those in the recycle bin. Spaces, dashes and capitals may differ. */
-export function findProductsByBarcode(
-  book: Book,
-  barcode: string,
-): { id: number; product_name: string; spec: string; bar_code: string }[] {
+export function findProductsByBarcode(book: Book, barcode: string): ProductWithBarcode[] {
   const keyword = compactText(barcode)
   if (!keyword) return []
   // The keyword search uses the index, so not every product has to be read.
@@ -250,7 +254,10 @@ const isBarcode = (text: string) => /[1-9]/.test(compactText(text))
  * Returns another product that has the same barcode, unless that is in the recycle bin. Returns undefined for placeholders,
  * which many products may have.
  */
-export const findBarcodeOwner = (book: Book, { id, bar_code }: Pick<Product, 'id' | 'bar_code'>) =>
+export const findBarcodeOwner = (
+  book: Book,
+  { id, bar_code }: Pick<ProductWithBarcode, 'id' | 'bar_code'>,
+): ProductWithBarcode | undefined =>
   isBarcode(bar_code)
     ? findProductsByBarcode(book.withHiddenRecords, bar_code).find((other) => other.id !== id)
     : undefined
