@@ -199,3 +199,23 @@ test('without the right to see amounts, the form hides prices and keeps them', a
   await expect(app.toast).toHaveText('保存成功')
   expect(lines(app)).toMatchObject([{ sale_price: 10 }, { sale_price: 10 }])
 })
+
+test('a salesperson who was just selected stays when the usual one is loaded late', async ({ app, page }) => {
+  const { EmployeeList } = await app.ask('EmployeeService', 'GetEmployeeList')
+  const [usual] = EmployeeList
+  await sold(app, { employee_id: usual.id, employee_name: usual.real_name })
+  await app.ask('EmployeeService', 'SaveEmployee', { ...usual, employeeId: 0, real_name: '顾青' })
+  await app.ask('UserService', 'SaveCompanyInfo', { is_sync_last_payee_employee: 1 })
+  await enter(app, 'editorSalesOrder', { salesId: 0, op_type: 1 })
+  const release = app.hold('GetLastPayeeEmployee')
+  await button(page, /^来往单位/).click()
+  await page.getByText('晨光文具店').click()
+  await button(page, /^销售员/).click()
+  await page.getByText('顾青').click()
+  const reply = page.waitForResponse(
+    (response) => !!response.request().postData()?.includes('GetLastPayeeEmployee'),
+  )
+  release()
+  await reply
+  await expect(button(page, /^销售员/)).toContainText('顾青')
+})

@@ -19,10 +19,12 @@ export function useLastEmployee(form: Party, order_type: LastEmployeeSource) {
     if (payee_id === currentPayeeId) return
     currentPayeeId = payee_id
     if (!(payee_id > 0)) return
+    const { employee_id } = form
     const silent = { refused: 'silent', failed: 'silent' } as const
     const reply = await callService(StockServiceUrl, 'GetLastPayeeEmployee', { payee_id, order_type }, silent)
-    const hasSelectedAnother = Number(form.payee_id) !== payee_id // while the request was under way
-    if (reply?.employee_id == null || hasSelectedAnother) return
+    // While the request was under way, the user may have selected another counterparty or employee.
+    const hasFormChanged = Number(form.payee_id) !== payee_id || form.employee_id !== employee_id
+    if (reply?.employee_id == null || hasFormChanged) return
     form.employee_id = reply.employee_id
     form.employee_name = reply.employee_name
   })

@@ -28,9 +28,11 @@ async function fetchDueDate(
  * - `account_period_type`: whether it is a receivable or a payable.
  */
 export async function updateDueDate(form: Debt, account_period_type: DebtSideCode) {
-  const { payee_id, date } = form
+  const { payee_id, date, account_period } = form
   const dueDate = await fetchDueDate(form, account_period_type)
-  const hasFormChanged = form.date !== date || form.payee_id !== payee_id // while the request was under way
+  // While the request was under way, the user may have changed the form or entered a due date.
+  const hasFormChanged =
+    form.date !== date || form.payee_id !== payee_id || form.account_period !== account_period
   if (dueDate && !hasFormChanged) form.account_period = dueDate
 }
 
