@@ -1,4 +1,4 @@
-import { type App, button, enter, expect, expectChecks, test } from '../app'
+import { type App, button, enter, expect, expectChecks, pickDay, test } from '../app'
 import { addGoods } from '../products/goods'
 import { firstRequiredInputs } from './documents'
 
@@ -198,6 +198,53 @@ test('without the right to see amounts, the form hides prices and keeps them', a
   await button(page, '保存订单').click()
   await expect(app.toast).toHaveText('保存成功')
   expect(lines(app)).toMatchObject([{ sale_price: 10 }, { sale_price: 10 }])
+})
+
+test('prices follow the customer, unless the user has entered them', async ({ app, page }) => {
+  await app.ask('UserService', 'SaveCompanyInfo', { sale_get_last_price: 1 })
+  // The stationery shop has paid 10 yuan for pots and soil. Others pay the usual prices.
+  const { id } = await sold(app)
+  await addGoods(app, { 花铲: { sale_price: 7, stock: 9 } })
+  for (const [name, sale_price] of Object.entries({ 花盆: 12, 营养土: 15 }))
+    await app.ask('StockService', 'SaveProduct', {
+      productId: (await app.ask('StockService', 'SelectProduct', { keyword: name })).ProductList[0].id,
+      sale_price,
+    })
+  const selectCustomer = async (name: string) => {
+    await button(page, /^来往单位/).click()
+    await page.getByText(name).click()
+  }
+  const panel = page.getByRole('dialog', { name: '已选商品' })
+
+  await app.store('erpSetInfo', { sale_get_last_price: 1 })
+  await enter(app, 'editorSalesOrder', { salesId: 0, op_type: 1 })
+  await selectCustomer('海棠花艺')
+  await button(page, '添加销售出货产品').click()
+  for (const name of ['花盆', '营养土', '花铲']) await page.getByRole('checkbox', { name }).click()
+  await button(page, '选好了').click()
+  await button(page, /营养土/).click()
+  await panel.getByLabel('价格').fill('14')
+  await panel.getByRole('button', { name: '保存' }).click()
+  await selectCustomer('晨光文具店')
+  await expect(app.toast).toHaveText('已按“晨光文具店”更新1个产品的价格')
+  await expect(page.getByText('原价: 12')).toBeVisible()
+  await pickDay(page, '时间')
+  await button(page, '保存订单').click()
+  await expect(app.toast).toHaveText('保存成功')
+  const prices = () =>
+    Object.fromEntries(
+      lines(app).map((line) => [line.product_name, [Number(line.sale_price), line.tax_rate]]),
+    )
+  expect(prices()).toEqual({ 花盆: [10, 13], 营养土: [14, 0], 花铲: [7, 0] })
+
+  // The prices of a stored sale may have been entered, so the user decides.
+  for (const answer of ['保持原价', '更新价格']) {
+    await app.open('editorSalesOrder', { salesId: id, op_type: 1 })
+    await selectCustomer('海棠花艺')
+    await expect(page.getByText('“海棠花艺”有2个产品的价格不同,是否更新？')).toBeVisible()
+    await button(page, answer).click()
+    await expect(page.getByText(answer === '更新价格' ? '12 * 3 个' : '10 * 3 个')).toBeVisible()
+  }
 })
 
 test('a salesperson who was just selected stays when the usual one is loaded late', async ({ app, page }) => {

@@ -18,6 +18,12 @@ export interface LineTexts {
 
 const number = (value: unknown) => Number(value) || 0
 
+/** Returns the text that shows the price of a line before the customer was changed. Empty if it is still the same. */
+const replacedPriceText = ({ replaced_price, sale_price }: GoodsLine) =>
+  replaced_price === undefined || number(replaced_price) === number(sale_price)
+    ? ''
+    : `原价: ${formatPrice(replaced_price)}`
+
 interface LineTextOptions {
   priceField: 'sale_price' | 'purchase_price'
   taxRateField: 'sale_tax_rate' | 'purchase_tax_rate'
@@ -52,7 +58,7 @@ export function pricedLineTexts(
     ],
     left: canSeeAmounts ? `${formatPrice(line[priceField])} * ${quantityText}` : quantityText,
     right: canSeeAmounts ? `合: ${roundToCents(unitPrice * number(line.value_num))} 元` : '',
-    notes: [line.remark ? `备注: ${line.remark}` : ''],
+    notes: [canSeeAmounts ? replacedPriceText(line) : '', line.remark ? `备注: ${line.remark}` : ''],
   }
 }
 

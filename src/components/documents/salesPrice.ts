@@ -93,6 +93,13 @@ export function updateDependentPrices(
   line.sale_tax_rate_all_price = toInputText(round(priceWithTax(line)))
 }
 
+/** Returns an edited line that is marked if the user has changed its price, its discount or its tax rate. */
+export function markEnteredPrice<Line extends GoodsLine>(edited: Line, original: Line): Line {
+  const fields = ['sale_price', 'tax_rate_price', 'tax_rate', 'sale_tax_rate'] as const
+  const isChanged = fields.some((field) => number(edited[field]) !== number(original[field]))
+  return isChanged ? { ...edited, has_entered_price: 1, replaced_price: undefined } : edited
+}
+
 /**
  * Converts a line from the price panel back to a line of the form. `sale_price` becomes the unit price after the discount,
  * without tax.

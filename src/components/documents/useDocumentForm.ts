@@ -1,5 +1,6 @@
 import { shallowRef, watch } from 'vue'
 import { getTodayStartDate } from '@/common/dates'
+import { documentTypes } from '@/shared/documents'
 import { type Query, usePage } from '@/shell/pages'
 import { useAttributeForm } from '../attributeForm/useAttributeForm'
 import type { GoodsLine } from '../lines/mergeLines'
@@ -15,6 +16,8 @@ import {
   maxReturnQuantity,
   calculateReturnedCharges,
 } from './returnLines'
+import { deliversContract } from './tradeSides'
+import { useCustomerPrices } from './useCustomerPrices'
 import { useGoodsForm } from './useGoodsForm'
 import { useLastEmployee } from './useLastEmployee'
 
@@ -64,8 +67,11 @@ export function useDocumentForm(side: FormSide) {
       fields: () => ({ [source.idField]: sourceId, ...start.loadFields }),
     },
     toFormFields(info) {
-      if (conversion) return { product_list: info[conversion.lines] }
+      // These lines are new, with the usual prices of their products.
+      if (conversion)
+        return { product_list: info[conversion.lines].map((line: object) => ({ ...line, id: undefined })) }
       keepEmployeeOf(info.payee_id)
+      keepPricesOf(info.payee_id)
       if (start.mode === 'refund') returnableOrder.value = toReturnableOrder(info)
       const loadedFields = returnableOrder.value ?? info
       return {
@@ -110,6 +116,12 @@ export function useDocumentForm(side: FormSide) {
   )
   if (side.isForMembers && !sourceId) useDefaultDate(form, () => [lines.rows, custom, attached.value])
   const keepEmployeeOf = side.isOlderForm ? () => {} : useLastEmployee(form, side.data_type)
+  /** The prices of a return are those of the sale, and the prices of a delivery those of the contract. */
+  const keepsPrices = () => op_type === documentTypes.return || deliversContract(record.info)
+  const keepPricesOf =
+    side.name === 'sales' && !side.isForMembers
+      ? useCustomerPrices(form, lines, { comeType: side.comeTypes[op_type], keepsPrices })
+      : () => {}
   const permissions = side.isOlderForm
     ? { canSeeAmounts: true, canPay: true }
     : orderPermissions(side, op_type)

@@ -49,6 +49,10 @@ export interface GoodsLine {
   /** Discount in a sales form: in percent, and in yuan per unit. */
   tax_rate?: number | string
   tax_rate_price?: number | string
+  /** 1: the user has entered the price, the discount or the tax rate. They stay if the customer is changed. */
+  has_entered_price?: 1
+  /** Price before the customer was changed. */
+  replaced_price?: number | string
   /** In the price panel of a sales line: the unit price before discount and tax, and the one with both. */
   actual_sale_price?: number | string
   sale_tax_rate_all_price?: number | string

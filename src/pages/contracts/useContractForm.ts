@@ -17,6 +17,7 @@ import {
   purchaseListRequestFields,
   calculateFormTotals,
 } from '@/components/documents/formLines'
+import { useCustomerPrices } from '@/components/documents/useCustomerPrices'
 import { useGoodsForm } from '@/components/documents/useGoodsForm'
 import { useLastEmployee } from '@/components/documents/useLastEmployee'
 import type { GoodsLine } from '@/components/lines/mergeLines'
@@ -87,6 +88,7 @@ export function useContractForm(side: ContractSide) {
     },
     toFormFields(info) {
       keepEmployeeOf(info.payee_id)
+      keepPricesOf(info.payee_id)
       return {
         ...info,
         have_payee_project: Number(info.payee_project_id) > 0 ? 1 : 0, // shows the row for the sub-unit
@@ -162,6 +164,13 @@ export function useContractForm(side: ContractSide) {
         }),
   })
   const keepEmployeeOf = useLastEmployee(form, lastEmployeeSources.all)
+  const keepPricesOf =
+    documentSide.name === 'sales'
+      ? useCustomerPrices(form, lines, {
+          comeType: documentSide.comeTypes[documentTypes.order],
+          storedLines: 'keep', // what was agreed in the contract
+        })
+      : () => {}
 
   /** Whether the user has set all quantities of the delivery to 0. */
   const hasNoQuantities = ref(false)
