@@ -1,9 +1,9 @@
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { mkdtempSync, readdirSync, rmSync, statSync } from 'node:fs'
+import { chmodSync, mkdtempSync, readdirSync, rmSync, statSync } from 'node:fs'
 import { type AddressInfo, createServer } from 'node:net'
 import { tmpdir } from 'node:os'
-import { dirname, join } from 'node:path'
+import { dirname, join, resolve } from 'node:path'
 import Database from 'better-sqlite3'
 import { expect, onTestFinished, test } from 'vitest'
 
@@ -12,16 +12,18 @@ test('creates a database on the first start, and leaves one alone that another s
   onTestFinished(() => rmSync(folder, { recursive: true, force: true }))
   const file = join(folder, 'data', 'books.db')
   /** Starts the service, stops it once it is ready, and returns what it has printed. */
-  const start = async (port = 0) => {
+  const start = async ({ port = 0, cwd = process.cwd() } = {}) => {
     const env = {
       ...process.env,
       PORT: `${port}`,
-      DATA: `${file} `, // with the space that `set DATA=… && npm start` adds on Windows
+      // With the space that `set DATA=… && npm start` adds on Windows. The default is this file, too.
+      DATA: cwd === folder ? undefined : `${file} `,
       DIST: folder,
       HOSTS: '',
       SERVICE_HOST: '',
     }
-    const service = spawn(process.execPath, ['--import', 'tsx', 'service/main.ts'], { env })
+    const args = ['--import', import.meta.resolve('tsx'), resolve('service/main.ts')]
+    const service = spawn(process.execPath, args, { env, cwd })
     onTestFinished(() => void service.kill('SIGKILL'))
     let printed = ''
     service.stderr.on('data', (text) => (printed += text))
@@ -41,13 +43,16 @@ test('creates a database on the first start, and leaves one alone that another s
   other.pragma('user_version = 1')
   const listening = createServer().listen(0, '127.0.0.1')
   await once(listening, 'listening')
-  expect(await start((listening.address() as AddressInfo).port)).toContain('is already in use')
+  expect(await start({ port: (listening.address() as AddressInfo).port })).toContain('is already in use')
   expect(await start()).toContain(`Another program is using ${file}`)
   expect(other.pragma('user_version', { simple: true })).toBe(1)
   listening.close()
   other.close()
 
-  const secondStart = await start()
+  // Other accounts of the machine lose access to the default folder, but not its group.
+  chmodSync(dirname(file), 0o2775)
+  const secondStart = await start({ cwd: folder })
   expect(secondStart).toContain('Sign in as')
   expect(secondStart).not.toContain('example company')
+  expect(statSync(dirname(file)).mode & 0o7777).toBe(0o2770)
 })

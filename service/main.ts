@@ -65,7 +65,7 @@ function startService() {
   const allowedHosts = readAllowedHosts()
   if (TZ && !isTimeZone(TZ))
     exitWithError(
-      `TZ contains ${TZ}, which isn't the name of a time zone. Correct it, such as Asia/Shanghai.`,
+      `TZ contains ${TZ}, which is no time zone, or another one than it seems. Use a full name, such as Asia/Shanghai.`,
     )
   let isNew = false
   const db = openDatabaseFile(file, (empty) => {
@@ -141,7 +141,7 @@ function hideDefaultFolder(): void {
   const stats = lstatSync(folder)
   const isPublic = stats.isDirectory() && (stats.mode & 0o007) > 0
   try {
-    if (isPublic) chmodSync(folder, 0o700)
+    if (isPublic) chmodSync(folder, stats.mode & 0o7770) // its group keeps its permissions
   } catch {
     // The folder belongs to another account, which has chosen its permissions.
   }

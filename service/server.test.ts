@@ -500,9 +500,15 @@ test('the day begins at midnight in Shanghai, whatever the machine’s time zone
   vi.unstubAllEnvs()
 })
 
-test('accepts only full names of time zones, since others mean something else than users expect', () => {
-  const names = ['Asia/Shanghai', 'UTC', 'UTC+8', 'CST', 'Asia/Shangai']
-  expect(names.filter(isTimeZone)).toEqual(['Asia/Shanghai', 'UTC'])
+test('rejects only time zones that are unknown or mean something else than users expect', () => {
+  const good = ['Asia/Shanghai', 'PRC', 'UTC', 'GMT', 'Etc/GMT-8', 'CST-8', ':/etc/localtime', 'posix/PRC']
+  const bad = ['UTC+8', 'GMT+08:00', 'CST', 'Asia/Shangai', 'Beijing', '+8']
+  expect([...good, ...bad].filter(isTimeZone)).toEqual(good)
+  for (const name of good) {
+    vi.stubEnv('TZ', name)
+    expect(clock().now, name).toMatch(/^\d{4}-\d\d-\d\d \d\d:\d\d:\d\d$/)
+  }
+  vi.unstubAllEnvs()
 })
 
 test('stored files can’t run scripts, and videos can be played', async () => {

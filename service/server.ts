@@ -228,20 +228,26 @@ function createRequestContext(db: Db, fields: RequestFields, base: BaseContext):
  * the date. The time zone is that of `TZ`, by default Shanghai.
  */
 export function clock(day?: string, at = new Date()) {
-  const timeZone = process.env.TZ || 'Asia/Shanghai'
+  const { TZ = '' } = process.env
+  const timeZone = systemTimeZone.test(TZ) ? undefined : TZ || 'Asia/Shanghai'
   // The Swedish locale formats dates and times as the database stores them.
   const [today = '', time] = at.toLocaleString('sv', { timeZone }).split(' ')
   return { today: day || today, now: `${day || today} ${time}` }
 }
 
-/**
- * Returns whether a name is the full name of a time zone, such as Asia/Shanghai. Others are misleading: CST is in America, and
- * UTC+8 is west of Greenwich.
- */
+/** Matches time zones that have no name, and that only the system knows: files such as :/etc/localtime, and rules such as CST-8. */
+const systemTimeZone = /^:|^\/|^(posix|right)\/|^[a-z]{3,}[+-]?\d/i
+
+/** Matches time zones that mean something else than users expect: CST is in America, BST in Bangladesh, UTC+8 in the Pacific. */
+const misleadingTimeZone = /^(CST|BST)$|^[a-z]+\+0*[1-9]/i
+
+/** Returns whether a value of `TZ` is a known time zone, and the one that the user expects. */
 export function isTimeZone(name: string): boolean {
+  if (misleadingTimeZone.test(name)) return false
+  if (systemTimeZone.test(name)) return true
   try {
     new Date().toLocaleString('sv', { timeZone: name })
-    return name === 'UTC' || name.includes('/')
+    return true
   } catch {
     return false
   }
