@@ -87,8 +87,17 @@ test('a quick task takes materials out of stock and puts its products in', async
   await expect(page.getByRole('link', { name: /入库时间/ })).toContainText('合计金额: 50.50')
   await goBack(app)
 
-  await button(page, '完工').click()
-  await button(page, '确定').click()
+  // With its material back in stock, the task can't be completed.
+  const complete = async () => {
+    await button(page, '完工').click()
+    await button(page, '确定').click()
+  }
+  await complete()
+  await expect(app.toast).toContainText('原材料还没有出库')
+  await button(page, '出库').click()
+  await page.getByRole('checkbox', { name: '一键全选出库' }).click()
+  await submitForm(app)
+  await complete()
   await expect(app.toast).toHaveText('操作成功')
   await expect(button(page, '入库')).toBeHidden()
   await goBack(app)

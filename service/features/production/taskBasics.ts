@@ -1,6 +1,7 @@
 import { isPicture } from '../../../src/shared/attachments'
 import { auditStatuses } from '../../../src/shared/approvals'
-import { stageProgress } from '../../../src/shared/production'
+import { moveDirections, stageProgress } from '../../../src/shared/production'
+import { warehouseStatuses } from '../../../src/shared/stock'
 import { type Action, type Context, actionWithRight } from '../../actions'
 import {
   type Book,
@@ -15,8 +16,15 @@ import {
   refuse,
   approvalTrail,
 } from '../../core'
+import { warehouse } from '../../records/goods/products'
+import { isKeptInStock } from '../../records/goods/stockLedger'
 import { sortProcedures, toProcedureReply } from '../../records/production/boms'
-import { stockInLineUnit } from '../../records/production/taskMoves'
+import {
+  flowCodesFor,
+  maxMaterialQuantity,
+  stockInLineUnit,
+  taskMove,
+} from '../../records/production/taskMoves'
 import {
   type WorkshopTask,
   type Task,
@@ -29,6 +37,7 @@ import {
   taskState,
   taskStates,
   task,
+  taskMaterial,
   taskProcess,
 } from '../../records/production/tasks'
 import { acceptance } from '../../records/production/workReports'
@@ -138,6 +147,33 @@ function deleteTask(kind: TaskKind, id: string | undefined, context: Context): v
   context.book.remove(kind as Kind, record.id)
 }
 
+const unissuedMaterialErrors = {
+  [task.name]: '物料还没有领料,请先在“物料信息”中领料,没用到的再退料',
+  [outTask.name]: '物料还没有领料,请先在“出库物料”中领料,或删除不需要的物料',
+  [quickTask.name]: '原材料还没有出库,请先出库,或编辑没用到的原材料',
+}
+
+/**
+ * Refuses if a task has put products into stock, but none of its planned material was issued although there is some in stock.
+ * After the completion it couldn't be issued any more, so the stock would be too high for good.
+ *
+ * Material that was issued in part, or issued and returned, is fine: then somebody has taken care of it.
+ */
+function requireIssuedMaterial({ withHiddenRecords: book }: Book, kind: TaskKind, { id: task_id }: Task) {
+  const materials = book.getOwned({ id: task_id }, taskMaterial)
+  const productFlows = flowCodesFor('product', moveDirections.forward)
+  const hasProducts = book.totals(taskMove, { where: { task_id, flow: productFlows } }).count > 0
+  if (!hasProducts || materials.some(({ issued }) => issued > 0)) return
+
+  const warehouses = book.all(warehouse).filter(({ status }) => status !== warehouseStatuses.stopped)
+  const canBeIssued = materials
+    .filter(({ product_type }) => isKeptInStock(product_type))
+    .some((line) =>
+      warehouses.some(({ id }) => maxMaterialQuantity(book, line, moveDirections.forward, id) > 0),
+    )
+  if (canBeIssued) refuse(unissuedMaterialErrors[kind.name]!)
+}
+
 /** Sets a running task to completed or void. The stock doesn't change. */
 function endTask(
   kind: TaskKind,
@@ -148,12 +184,13 @@ function endTask(
   const record = book.get(kind as Kind, id) as Task
   requireRunningTask(record)
   const isCompleted = ended === taskStates.completed
+  book.patchAsUser(kind as Kind, record.id, { ended, ...(isCompleted && { completion_date: today }) })
   // The own workshop has to deliver the planned quantity first.
   if (isCompleted && kind === task) {
     const { stock_in_quantity, quantity: planned } = record as WorkshopTask
     if (stock_in_quantity < planned) refuse('【成品入库数】少于【计划数】，暂时无法进行完工操作 !')
   }
-  book.patchAsUser(kind as Kind, record.id, { ended, ...(isCompleted && { completion_date: today }) })
+  if (isCompleted) requireIssuedMaterial(book, kind, record)
   logOperation(book, `${isCompleted ? '完工' : '作废'}${kind.title}`, record.task_no)
 }
 

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { productTypes } from '../../../src/shared/comeTypes'
 import { auditSetting, allRights, rightsFor, user } from '../../core'
 import { project } from '../../records/masterData/projects'
 import { product } from '../../records/goods/products'
@@ -119,6 +120,47 @@ test('products without an entered price cost their share of the task, whatever o
     return make('get_task_inbound_list', { task_id, op_type }).InboundList[0].unit_price
   }
   expect([move(1, 8, 5), move(1, 2), move(2, 5), move(1, 5)]).toEqual([5, 30, 10, 30])
+})
+
+test("a task can't be completed while all of its material is still in stock", () => {
+  const { make, begin, pick, accept, store, line, pot, soil, stand, stockOf, stock, warehouse_id, ...shop } =
+    openWorkshop()
+  const service = shop.book.save(product, {
+    product_name: '喷漆',
+    unit: '次',
+    product_type: productTypes.service,
+    category_id: shop.typed('producttype'),
+  }).id
+  const produce = (material_data = [line(pot, 5), line(soil, 2)]) => {
+    const task_id = begin({ quantity: 1, material_data })
+    accept(task_id, 1)
+    store(task_id, 1)
+    return task_id
+  }
+  const complete = (task_id: number) => make('task_complete', { task_id })
+  const message = '物料还没有领料,请先在“物料信息”中领料'
+
+  const unissued = produce()
+  expect(() => complete(unissued)).toThrow(message)
+  pick(unissued, 1, 1)
+  const [{ id: picking_id }] = make('get_task_material_picking_list', {
+    task_id: unissued,
+    op_type: 1,
+  }).PickingList
+  make('task_material_picking_delete', { picking_id })
+  expect(() => complete(unissued)).toThrow(message)
+  pick(unissued, 1, 1)
+  complete(unissued)
+  // The customer has brought the material.
+  const returned = produce()
+  pick(returned, 1, 5)
+  pick(returned, 2, 5)
+  complete(returned)
+  complete(produce([line(service, 1)]))
+  // Only a stopped warehouse has the material.
+  const outOfReach = produce()
+  stock('SaveWarehouse', { warehouseId: warehouse_id, warehouse_name: '主仓', status: 2 })
+  complete(outOfReach)
 })
 
 test('refuses to delete records that later ones depend on; records of a void task can be deleted', () => {
