@@ -94,14 +94,20 @@ test('wages stay with the department in which the employee worked at that time',
   book.save(payroll, { paid_amount: 30 }, id)
   book.save(payroll, { employee_id: worker.id, date: day, amount: 7 })
   const criteria = { start_time: day, end_time: day, profit_statistics_mode: 1, payroll: 1 }
-  const wages = finance('DepartmentStatistic', criteria).data_list.map((each: Reply) => [
-    each.department_name,
-    each.amount_7,
-  ])
-  expect(wages).toEqual([
+  const wages = () =>
+    finance('DepartmentStatistic', criteria).data_list.map((each: Reply) => [
+      each.department_name,
+      each.amount_7,
+    ])
+  expect(wages()).toEqual([
     ['办公室', '7.00'],
     ['门市部', '50.00'],
   ])
+
+  // The department can be closed. Its wages keep its name, and can still be paid.
+  book.remove(department, shop)
+  book.save(payroll, { paid_amount: 60 }, id)
+  expect(wages()).toContainEqual(['门市部', '20.00'])
 })
 
 test.each([

@@ -105,8 +105,11 @@ export function calculateReturnedCommissions(
 export const staffPayFields = {
   employee_id: idOf('employee'),
   employee_name: text,
-  /** Department of the employee when the record was entered. Reports of past months use it. */
-  employee_department_id: serverOnly(idOf('department')),
+  /**
+   * Department of the employee when the record was entered. Reports of past months use it, also after the department was
+   * deleted.
+   */
+  employee_department_id: serverOnly(idOf('department', { isWeak: true })),
   project_id: idOf('project'),
   project_name: text,
   date,
