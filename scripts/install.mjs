@@ -1,7 +1,7 @@
 // Installs the packages if some are missing or outdated, or don't run on this version of Node.js. Must not import any
 // package.
 import { spawnSync } from 'node:child_process'
-import { existsSync, readFileSync, renameSync, rmSync } from 'node:fs'
+import { cpSync, existsSync, readFileSync, readdirSync, renameSync, rmSync } from 'node:fs'
 import { fileURLToPath } from 'node:url'
 import './checkNodeVersion.mjs'
 
@@ -33,23 +33,37 @@ function doesDatabaseModuleRun() {
   return spawnSync(process.execPath, ['-e', open], { stdio: 'ignore' }).status === 0
 }
 
+const remove = (path) => rmSync(path, { recursive: true, force: true })
+function removeContent(folder) {
+  if (existsSync(folder)) for (const name of readdirSync(folder)) remove(`${folder}/${name}`)
+}
+
+/** Replaces the folder `to` by `from`. In containers, a folder may be a mount point or part of the image: then it's copied. */
+function replaceFolder(to, from) {
+  try {
+    remove(to)
+    renameSync(from, to)
+  } catch (error) {
+    if (!['EBUSY', 'EXDEV'].includes(error.code)) throw error
+    removeContent(to)
+    cpSync(from, to, { recursive: true, verbatimSymlinks: true })
+  }
+}
+
 /** Installs the packages, and returns whether that has succeeded. If not, the old ones are still there. */
 function installPackages() {
   const [packages, oldPackages] = ['node_modules', 'node_modules.old']
-  const remove = (folder) => rmSync(folder, { recursive: true, force: true })
   try {
     // npm writes this file last. Without it, an installation was interrupted, and the old packages are still put aside.
-    const isComplete = existsSync(`${packages}/.package-lock.json`)
-    remove(isComplete ? oldPackages : packages)
-    if (isComplete) renameSync(packages, oldPackages)
+    const lastFile = `${packages}/.package-lock.json`
+    if (existsSync(lastFile)) replaceFolder(oldPackages, packages)
+    remove(lastFile)
+    removeContent(packages)
   } catch {
     return false // this user may not change the folder
   }
   const isInstalled = spawnSync('npm ci', { stdio: 'inherit', shell: true }).status === 0
-  if (!isInstalled && existsSync(oldPackages)) {
-    remove(packages)
-    renameSync(oldPackages, packages)
-  }
+  if (!isInstalled && existsSync(oldPackages)) replaceFolder(packages, oldPackages)
   remove(oldPackages)
   return isInstalled
 }

@@ -1,6 +1,16 @@
-import { spawn } from 'node:child_process'
+import { spawn, spawnSync } from 'node:child_process'
 import { once } from 'node:events'
-import { chmodSync, mkdtempSync, readdirSync, rmSync, statSync } from 'node:fs'
+import {
+  chmodSync,
+  cpSync,
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  readdirSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs'
 import { type AddressInfo, createServer } from 'node:net'
 import { tmpdir } from 'node:os'
 import { dirname, join, resolve } from 'node:path'
@@ -56,3 +66,36 @@ test('creates a database on the first start, and leaves one alone that another s
   expect(secondStart).not.toContain('example company')
   expect(statSync(dirname(file)).mode & 0o7777).toBe(0o2770)
 })
+
+// Only Linux can mount a folder for a single process, and some systems forbid it.
+const canMount = spawnSync('unshare', ['-rm', 'true']).status === 0
+test.skipIf(!canMount)(
+  'packages are installed into a mounted folder, and the old ones stay if that fails',
+  () => {
+    const folder = mkdtempSync(join(tmpdir(), 'books-'))
+    onTestFinished(() => rmSync(folder, { recursive: true, force: true }))
+    const write = (name: string, text: string) => {
+      mkdirSync(dirname(join(folder, name)), { recursive: true })
+      writeFileSync(join(folder, name), text, { mode: 0o755 })
+    }
+    const lockFile = (version: number) => JSON.stringify({ packages: { 'node_modules/vue': { version } } })
+    cpSync('scripts', join(folder, 'scripts'), { recursive: true })
+    cpSync('package.json', join(folder, 'package.json'))
+    write('package-lock.json', lockFile(2))
+    write('node_modules/.package-lock.json', lockFile(1))
+    write('node_modules/better-sqlite3/index.js', 'module.exports = class {}')
+    /** Starts the installation with a command in place of npm. Returns the version of the installed packages. */
+    const install = (npm: string) => {
+      write('bin/npm', `#!/bin/sh\nrm -r node_modules/* node_modules/.[!.]*\n${npm}`)
+      const mountAndInstall = 'mount --bind node_modules node_modules && "$0" scripts/install.mjs'
+      const env = { ...process.env, PATH: `${join(folder, 'bin')}:${process.env.PATH}` }
+      spawnSync('unshare', ['-rm', 'sh', '-c', mountAndInstall, process.execPath], { cwd: folder, env })
+      expect(readdirSync(folder)).not.toContain('node_modules.old')
+      return JSON.parse(readFileSync(join(folder, 'node_modules/.package-lock.json'), 'utf8')).packages[
+        'node_modules/vue'
+      ].version
+    }
+    expect(install('exit 1')).toBe(1)
+    expect(install('cp package-lock.json node_modules/.package-lock.json')).toBe(2)
+  },
+)
