@@ -16,7 +16,7 @@ import {
   formatAmount,
 } from '../../core'
 import { relatedRowIfVisible, toBillReply, canOpenSource } from '../../records/money/billReply'
-import { billSides } from '../../records/money/bills'
+import { type Bill, billSides } from '../../records/money/bills'
 import { createCustomFieldFormatter } from '../../records/masterData/customFieldValues'
 import { listDealsOfBill } from '../../records/deals/dealLinks'
 import { debtTotalsReply } from './debts'
@@ -59,30 +59,58 @@ function listSettlements(context: Context, side: DebtSide, debt: Debt) {
     const settlement = { recordId: record.id, debtId: debt.id, amount }
     for (const [list, debtRow] of findOffsetDebts(context, side, settlement)) addRow(list, debtRow)
   }
-  const { kind } = billSides[side.billKind]
-  for (const { bill, amount } of findPendingSettlements(book, side, debt)) {
-    const row = { ...toLinkRow({ kind, record: bill }), amount: formatAmount(amount), is_pending: 1 }
-    for (const visibleRow of relatedRowIfVisible(context, kind, bill, row))
-      addRow(billLists[kind.name]!, visibleRow)
-  }
+  for (const settlement of findPendingSettlements(book, side, debt))
+    addRow(billLists[side.billKind]!, toPendingRow(context, side, settlement))
   return lists
 }
 
-/** Finds the bills that will settle a debt once they are approved, each with the amount. */
-function findPendingSettlements(book: Book, { billKind }: DebtSide, { id: debtId, payee_id }: Debt) {
-  const pendingBills = book.all(billSides[billKind].kind, {
-    where: { payee_id, audit_status: auditStatuses.pending },
-  })
-  return pendingBills.flatMap((bill) =>
-    bill.settled_list
-      .filter(({ id }) => id === debtId)
-      .map(({ money, bad_amount }) => ({ bill, amount: round(money + bad_amount) })),
+/** Returns the row for a bill that awaits approval. Only the amount remains if the user may not see the bill. */
+function toPendingRow(
+  context: Context,
+  { billKind }: DebtSide,
+  { bill, amount: settledAmount }: PendingSettlement,
+) {
+  const { kind } = billSides[billKind]
+  const amount = { amount: formatAmount(settledAmount), is_pending: 1 }
+  const visibleBill = context.book.find(kind, bill.id)
+  const [row] = visibleBill
+    ? relatedRowIfVisible(context, kind, visibleBill, {
+        ...toLinkRow({ kind, record: visibleBill }),
+        ...amount,
+      })
+    : []
+  return row ?? { id: 0, ...amount }
+}
+
+interface PendingSettlement {
+  bill: Bill
+  amount: number
+}
+
+/** Finds the bills that will settle a debt once they are approved, each with the amount. Also finds hidden bills. */
+function findPendingSettlements(
+  { withHiddenRecords: book }: Book,
+  { billKind }: DebtSide,
+  { id: debtId }: Debt,
+): PendingSettlement[] {
+  // The counterparty of a bill can differ from that of the debt.
+  const pendingBills = book.query<{ id: number }>(
+    `select id from mentions cross join records on id = record
+     where named = @debtId and book = @book and kind = @billKind and deleted = 0 and audit_status = ${auditStatuses.pending}`,
+    { debtId, billKind },
   )
+  return pendingBills
+    .map(({ id }) => book.get(billSides[billKind].kind, id))
+    .flatMap((bill) =>
+      bill.settled_list
+        .filter(({ id }) => id === debtId)
+        .map(({ money, bad_amount }) => ({ bill, amount: round(money + bad_amount) })),
+    )
 }
 
 /** Returns the open amount of a debt without what pending bills will settle. 0 if they settle more than is open. */
 function calculateAmountToSettle(book: Book, side: DebtSide, debt: Debt): number {
-  const pendingSettlements = findPendingSettlements(book.withHiddenRecords, side, debt)
+  const pendingSettlements = findPendingSettlements(book, side, debt)
   const rest = pendingSettlements.reduce((left, { amount }) => round(left - amount), openAmount(debt))
   // The open amount of a credit is below 0.
   return rest * openAmount(debt) > 0 ? rest : 0

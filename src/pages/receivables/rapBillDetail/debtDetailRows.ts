@@ -69,17 +69,24 @@ const toOffsetDebt =
 const openLinkedRecord = (kind: RecordKind, { id }: Row) =>
   isSameValue(id, 0) ? undefined : () => openRecord(kind, id)
 
-/** Creates the function that shows a bill which has settled a part of the debt, or will once it is approved. */
+/**
+ * Creates the function that shows a bill which has settled a part of the debt, or will once it is approved. A bill that the
+ * user may not see has only an amount.
+ */
 const toSettlingBill =
   (kind: 'income' | 'expenditure') =>
-  (row: Row): LinkedRecord => ({
-    lines: [
-      [`类别: ${row.category_name}`],
-      [`日期: ${row.date}`, `${row.is_pending ? '待审核' : '本次核销'}: ${row.amount}元`],
-      ...(row.detail ? [[`详细事项: ${row.detail}`]] : []),
-    ],
-    open: openLinkedRecord(kind, row),
-  })
+  (row: Row): LinkedRecord => {
+    const amount = `${row.is_pending ? '待审核' : '本次核销'}: ${row.amount}元`
+    if (!row.date) return { lines: [[amount]] }
+    return {
+      lines: [
+        [`类别: ${row.category_name}`],
+        [`日期: ${row.date}`, amount],
+        ...(row.detail ? [[`详细事项: ${row.detail}`]] : []),
+      ],
+      open: openLinkedRecord(kind, row),
+    }
+  }
 
 const toWriteOff = (row: Row): LinkedRecord => ({
   lines: [[`坏账金额: ${row.amount}元`], [`日期: ${row.date}`]],
