@@ -32,8 +32,28 @@ test('enters a receivable for the selected counterparty, and empties the form fo
   await expect(button(page, '来往单位 请选择来往单位')).toBeVisible()
   await expect(page.getByLabel('应收款金额')).toHaveValue('')
 
+  // If the date is selected before the counterparty, the service fills in the due date. A removed one stays empty.
+  const selectPayee = async () => {
+    await button(page, /^来往单位/).click()
+    await page.getByRole('link', { name: payee_name }).click()
+  }
+  const removeDueDate = () => page.getByRole('button', { name: '清除账期' }).click()
+  for (const steps of [
+    [() => pickDay(page, '账单日期'), selectPayee],
+    [selectPayee, () => pickDay(page, '账单日期'), removeDueDate],
+  ]) {
+    await typeAmount(page, '应收款金额', '300')
+    await page.getByRole('radio', { name: '服务费' }).click()
+    for (const step of steps) await step()
+    await button(page, '保存再记一笔').click()
+    await expect(page.getByLabel('应收款金额')).toHaveValue('')
+  }
+  const { ReceivableList } = await app.ask('FinanceService', 'GetReceivableList', { payee_id })
+  const dueDates = ReceivableList.map((row: { account_period: string }) => row.account_period)
+  expect(dueDates.slice(0, 2)).toEqual(['', '2026-04-17'])
+
   await button(page, '返回').click()
-  await expect(app.top.getByText('1700.50').first()).toBeVisible()
+  await expect(app.top.getByText('2300.50').first()).toBeVisible()
   await button(page, '返回').click()
 })
 

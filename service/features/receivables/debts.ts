@@ -25,25 +25,23 @@ function save(side: DebtSide, fields: RequestFields, context: Context) {
       ? { relation_id, relation_type }
       : {}
   const id = Number(fields[side.idField]) || 0
-  // Users can remove the due date of an existing debt.
-  const dueDate = id ? fields.account_period : enteredOrAgreedDueDate(side, fields, context.book)
-  const debt = saveDebt(context, side, { ...values, ...link, id, account_period: dueDate })
-  if (!debt.category_id) refuse(`请选择${side.kind.title}类型`)
-  const { is_account_period_required } = context.company.get(accountBook, context.book.id)
   // The short form has no field for the due date.
-  const isDueDateRequired = fields.account_period !== undefined && is_account_period_required === 1
+  const hasDueDateField = fields.account_period !== undefined
+  const { is_account_period_required } = context.company.get(accountBook, context.book.id)
+  const isDueDateRequired = hasDueDateField && is_account_period_required === 1
+  // An empty date means that the user wants none, unless the company requires one.
+  const usesAgreedDate = !id && !fields.account_period && (!hasDueDateField || isDueDateRequired)
+  const account_period = usesAgreedDate ? agreedDueDate(side, fields, context.book) : fields.account_period
+  const debt = saveDebt(context, side, { ...values, ...link, id, account_period })
+  if (!debt.category_id) refuse(`请选择${side.kind.title}类型`)
   if (isDueDateRequired && !debt.account_period) refuse('请选择账期')
   return { id: debt.id }
 }
 
-/** Returns the due date that the user has entered, or else the one by the credit period of the counterparty. */
-function enteredOrAgreedDueDate(
-  { ledger }: DebtSide,
-  { account_period, payee_id, date = '' }: RequestFields,
-  book: Book,
-): string | undefined {
-  const payee = account_period ? undefined : book.find(counterparty, payee_id)
-  return payee ? counterpartyDueDate(payee, ledger, date) : account_period
+/** Returns the due date by the credit period of the counterparty. Returns '' if no period was agreed. */
+function agreedDueDate({ ledger }: DebtSide, { payee_id, date = '' }: RequestFields, book: Book): string {
+  const payee = book.find(counterparty, payee_id)
+  return payee ? counterpartyDueDate(payee, ledger, date) : ''
 }
 
 type DebtQuery = Filter<DebtSide['kind']['shape']>

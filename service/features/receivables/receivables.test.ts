@@ -255,20 +255,31 @@ test.each(sideNames)("a debt that awaits approval isn't in any balance (%s)", (n
 test.each(sideNames)(
   "a debt shows payments that await approval, and doesn't offer them again (%s)",
   (name) => {
-    const { book, company, side, owe, pay, info } = open(name)
+    const { book, company, side, owe, pay, info, other, ask, addUser } = open(name)
+    const { module, billKind } = debtSides[name]
     const { id: user_id, name: user_name } = company.actor.user
     const id = owe(100)
     book.save(auditSetting, {
-      workflow_type: billSides[debtSides[name].billKind].kind.approvalCode,
+      workflow_type: billSides[billKind].kind.approvalCode,
       audit_mode: 1,
       audit_user_list: [{ user_id, user_name, audit_user_group_id: 0 }],
     })
     const bill = pay(id, 60)
-    expect(info(id)).toMatchObject({
-      amount_balance: '100.00',
-      amount_to_settle: '40.00',
-      [`${debtSides[name].billKind}_list`]: [{ id: bill, amount: '60.00', is_pending: 1 }],
+    const awaiting = { amount_balance: '100.00', amount_to_settle: '40.00' }
+    const shown = {
+      ...awaiting,
+      [`${billKind}_list`]: [{ id: bill, amount: '60.00', is_pending: 1 }],
       action_list: { [side.transfer]: '1', [side.view]: '1' },
+    }
+    expect(info(id)).toMatchObject(shown)
+    // The bill still pays this debt if it belongs to another counterparty.
+    ask(side.bill.save, { [billSides[billKind].idField]: bill, payee_id: other })
+    expect(info(id)).toMatchObject(shown)
+    // Users who may not see the bill see its amount only.
+    const clerk = addUser({ [module]: { view: 1 } })
+    expect(clerk.ask(`FinanceService.${side.info}`, { [side.id]: id })[side.record]).toMatchObject({
+      ...awaiting,
+      [`${billKind}_list`]: [{ id: 0, amount: '60.00', is_pending: 1 }],
     })
     pay(id, 40)
     expect(info(id).action_list).toMatchObject({ [side.transfer]: '0' })
@@ -287,14 +298,16 @@ test('a payable can be linked to an outsourcing task only, and needs a category'
   expect(() => owe(10, { relation_id: id, relation_type: 4 })).toThrow('该任务已完工')
 })
 
-test('a new debt is due after the credit period of its counterparty, unless the user enters another date', () => {
+test('a new debt is due after the credit period of its counterparty, unless the user changes or removes the date', () => {
   const { book, owe, info, party } = open('receivable')
   book.patch(counterparty, party, { receivable_account_period_rule1: 30 })
-  const id = owe(5, { account_period: '' })
-  expect(info(id).account_period).toBe('2026-03-31')
-  expect(info(owe(5, { account_period: '2026-04-10' })).account_period).toBe('2026-04-10')
-  owe(5, { receivableId: id, account_period: '' })
-  expect(info(id).account_period).toBe('')
+  const dueDate = (fields: object) => info(owe(5, fields)).account_period
+  expect(dueDate({})).toBe('2026-03-31')
+  expect(dueDate({ account_period: '2026-04-10' })).toBe('2026-04-10')
+  expect(dueDate({ account_period: '' })).toBe('')
+  expect(dueDate({ receivableId: owe(5), account_period: '' })).toBe('')
+  new Book(book.db, book.companyId, book.actor).patch(accountBook, book.id, { is_account_period_required: 1 })
+  expect(dueDate({ account_period: '' })).toBe('2026-03-31')
 })
 
 test('a due date is required only from forms that have the field', () => {
