@@ -432,7 +432,7 @@ test('a receipt over two accounts settles the whole debt of a customer who was s
   expect(await readDebts()).toEqual([0])
 })
 
-test('a copied receipt settles debts, and a corrected one those of its new customer', async ({
+test('a copied receipt settles debts if the first one did, and a corrected one those of its new customer', async ({
   app,
   page,
 }) => {
@@ -457,6 +457,25 @@ test('a copied receipt settles debts, and a corrected one those of its new custo
 
   await openEntryPage(app, 'addIncomeBill', { id })
   await selectCustomer('海棠花艺')
+  await save(page)
+  await expectSaved(app, 'SaveIncome', '更新账单成功')
+  expect(await readDebts()).toEqual([400, 400])
+
+  // The bill has settled nothing, so its copy for the same customer doesn't either.
+  const offset = page.getByRole('switch', { name: '抵消应收款' })
+  await openEntryPage(app, 'addIncomeBill')
+  await page.getByLabel('收入金额').fill('80')
+  await selectCategory(page, '销售收入')
+  await selectCustomer('云杉咖啡')
+  await offset.click()
+  await save(page)
+  await expectSaved(app, 'SaveIncome')
+  const { IncomeList: bills } = await app.ask('FinanceService', 'GetIncomeList', { sort_order: 1 })
+  await openEntryPage(app, 'addIncomeBill', { id: bills[0].id, copy: 1 })
+  await expect(offset).not.toBeChecked()
+  await selectCustomer('海棠花艺')
+  await expect(offset).toBeChecked()
+  await selectCustomer('云杉咖啡')
   await save(page)
   await expectSaved(app, 'SaveIncome', '更新账单成功')
   expect(await readDebts()).toEqual([400, 400])

@@ -56,8 +56,8 @@ export interface BillEntry {
   /** The record that the bill is made from, and its kind. */
   declare_id: number
   relation_type: number
-  /** The counterparty whose debts the stored bill has settled, or 0. */
-  settledPayeeId: number
+  /** The counterparty of the bill to be changed or copied, and whether that bill has settled debts. */
+  original: { payee_id: NumericValue; settlesDebts: boolean }
   /** Fields that can't be changed because the related record determines them. */
   locked: { payee: boolean; project: boolean }
   /** 1: petty cash pays as much of the bill as the claim's employee has, which is `total_torepaid_amount`. */
@@ -82,14 +82,18 @@ export function settlesOpenDebts(entry: BillEntry): boolean {
 /**
  * Returns whether a bill settles open debts as long as the user hasn't decided about it.
  * - A new bill does if it doesn't exceed these debts.
+ * - A copy is like a new bill, but settles none if the copied bill of the same counterparty has settled none. The
+ *   counterparty may pay a monthly fee, for example, and its other debts separately.
  * - A stored bill does if it has settled debts of another counterparty before.
  * - A bill that is made from another record never does.
  */
 function settlesDebtsByDefault(entry: BillEntry): boolean {
-  const { form, settledPayeeId } = entry
+  const { form, original } = entry
   if (entry.declare_id > 0 || entry.relation_type > 0) return false
+  const hasOtherPayee = !isSameValue(form.payee_id, original.payee_id)
   const isStored = entry.id > 0 && !entry.isCopy
-  if (isStored) return settledPayeeId > 0 && !isSameValue(form.payee_id, settledPayeeId)
+  if (isStored) return original.settlesDebts && hasOtherPayee
+  if (entry.isCopy && !original.settlesDebts && !hasOtherPayee) return false
   const amount = entry.mode === entryModes.split ? sumPaymentParts(form.payTypeMoneyList) : Number(form.money)
   return amount > 0 && amount <= Number(form.customer_balance)
 }

@@ -17,6 +17,8 @@ import { type BillEntry, emptyBillForm, noBalances, entryModes } from './billEnt
 import { loadBillSource } from './billSource'
 import type { BillEntrySide } from './billEntrySides'
 
+const noOriginal = (): BillEntry['original'] => ({ payee_id: 0, settlesDebts: false })
+
 /**
  * Holds the state of a bill's entry page: a new bill, a change, correction or copy of one, or a bill made from another
  * record. `fill` shows a loaded bill, `startOver` empties the form for the next one.
@@ -42,7 +44,7 @@ export function useBillEntry(side: BillEntrySide) {
     isSplit: false,
     declare_id: isCopy ? 0 : queryNumber('declare_id'),
     relation_type: isCopy ? billRelationTypes.none : queryNumber('relation_type'),
-    settledPayeeId: 0,
+    original: noOriginal(),
     locked: { payee: false, project: false },
     ready_money_switch: 0,
     total_torepaid_amount: 0,
@@ -128,10 +130,8 @@ export function useBillEntry(side: BillEntrySide) {
     Object.assign(form, toBillForm(bill, side, isCopy))
     defaults.fillCategoryDetails()
     entry.isSplit = bill.is_merge_parent === 1 && !isCopy
-    if (!isCopy) {
-      entry.relation_type = Number(bill.relation_type) || billRelationTypes.none
-      entry.settledPayeeId = bill[side.debt.settledField] === 1 ? bill.payee_id : 0
-    }
+    entry.original = { payee_id: bill.payee_id, settlesDebts: bill[side.debt.settledField] === 1 }
+    if (!isCopy) entry.relation_type = Number(bill.relation_type) || billRelationTypes.none
     entry.attached = splitAttachments(bill.attach_list)
     const paidByPettyCash = isCopy ? 0 : Number(bill.petty_cash_list?.[0]?.money) || 0
     entry.total_torepaid_amount = paidByPettyCash
@@ -149,6 +149,7 @@ export function useBillEntry(side: BillEntrySide) {
       isSplit: false,
       declare_id: 0,
       relation_type: billRelationTypes.none,
+      original: noOriginal(),
       locked: { payee: false, project: false },
       ready_money_switch: 0,
       total_torepaid_amount: 0,
