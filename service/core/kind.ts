@@ -275,7 +275,7 @@ export interface Kind<S extends Shape = any> extends KindOptions<S> {
 }
 
 const noEffects = () => []
-/** Whether the records of a kind are bills: they have a date, and need approval or change balances. */
+/** Whether the records of a kind are bills. By default, bills have a date, and need approval or change balances. */
 export const isBill = (kind: Kind) =>
   kind.isBill ??
   (Object.values(kind.columnsByField).includes('date') &&

@@ -177,6 +177,61 @@ test('a stocktake changes the stock only when it is posted', () => {
   expect([stock(pot), stock(fridge)]).toEqual([10, 2])
 })
 
+/** Saves that someone has counted pots, of which the books had `inBooks`. Returns the id of the stocktake. */
+const count = (inBooks: number, actual_quantity: number) =>
+  save('SaveCheck', {
+    warehouse_id: main,
+    date: '2026-03-10',
+    product_data: [line(pot, inBooks, { actual_quantity })],
+  })
+const post = (checkId: number) => ask('StockService.CheckPosting', { checkId })
+const revoke = (checkId: number) => ask('StockService.RevokePosting', { checkId })
+const takeOut = (quantity: number) =>
+  save('SaveAllocation', { ...order(line(pot, quantity)), to_warehouse_id: shop })
+
+// There are 10 pots in the books, but only 8 on the shelf.
+test.each<[when: string, events: () => unknown, potsOnShelf: number]>([
+  ['before one of them was posted', () => [count(10, 8), count(10, 8)].forEach(post), 8],
+  [
+    'and goods left before the postings',
+    () => {
+      const takes = [count(10, 8), count(10, 8)]
+      takeOut(3)
+      takes.forEach(post)
+    },
+    5,
+  ],
+  [
+    'and the second count was entered only after the posting of the first, and a sale',
+    () => {
+      post(count(10, 8))
+      takeOut(3)
+      post(count(10, 8))
+    },
+    5,
+  ],
+  ['and the second one is right', () => [count(10, 8), count(10, 7)].forEach(post), 7],
+  ['and one more was lost since the first posting', () => [[10, 8], [8, 7]].forEach(([a, b]) => post(count(a!, b!))), 7], // prettier-ignore
+  [
+    'and the first count is revoked',
+    () => {
+      const [first, second] = [count(10, 8), count(10, 8)] as const
+      post(first)
+      post(second)
+      expect(refusal('StockService.RevokePosting', { checkId: first })).toBe(
+        '[花盆]之后又盘点过,请先撤销2026-03-10盘点的过账',
+      )
+      revoke(second)
+      revoke(first)
+      post(second)
+    },
+    8,
+  ],
+])('a loss that two people have counted is deducted once: %s', (_, events, potsOnShelf) => {
+  events()
+  expect(stock(pot, main)).toBe(potsOnShelf)
+})
+
 test('a stocktake in boxes is calculated in pieces', () => {
   ask('StockService.SaveProduct', {
     productId: pot,

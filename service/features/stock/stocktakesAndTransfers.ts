@@ -11,7 +11,13 @@ import {
 } from '../../core'
 import { product } from '../../records/goods/products'
 import { hidePrices } from '../../records/goods/productReply'
-import { type StockTake, allocation, stockTake } from '../../records/goods/stockOrders'
+import {
+  type StockTake,
+  allocation,
+  postStockTake,
+  revokeStockTake,
+  stockTake,
+} from '../../records/goods/stockOrders'
 import { lineStockLookup } from './otherOrders'
 
 const postedText = ({ is_posted }: StockTake) => (is_posted ? '已过账' : '未过账')
@@ -25,7 +31,8 @@ const currentSalePrice = (context: Context, productId: number) =>
 function changePosting(fields: RequestFields, { book }: Context, { is_posted }: { is_posted: 0 | 1 }) {
   const take = book.get(stockTake, fields.checkId)
   if (take.is_posted === is_posted) refuse(is_posted ? '该盘点已过账' : '该盘点尚未过账')
-  book.patchAsUser(stockTake, take.id, { is_posted })
+  if (is_posted) postStockTake(book, take)
+  else revokeStockTake(book, take)
   logOperation(book, is_posted ? '库存盘点过账' : '库存盘点撤销过账', `${take.warehouse_name} ${take.date}`)
 }
 
@@ -53,7 +60,7 @@ export const StockService = {
       checkInfo: {
         ...take,
         status: postedText(take),
-        product_list: take.product_list.map((line) => ({
+        product_list: take.product_list.map(({ last_movement: _, read_for: __, ...line }) => ({
           ...line,
           sale_price: currentSalePrice(context, line.product_id),
         })),

@@ -3,7 +3,9 @@ import { calculateStockTake } from '../../../src/shared/stockTake'
 import { isSettingOn } from '../../../src/shared/settings'
 import { stockFlows } from '../../../src/shared/stock'
 import {
+  type Book,
   type StoredRecord,
+  type Values,
   customFieldValues,
   attachments,
   int,
@@ -20,6 +22,7 @@ import {
   round,
   text,
 } from '../../core'
+import { findLastMovement, latestMovement, sumCorrectionsSince, unknownMovement } from './countedStock'
 import { goodsLineFields, stockMovementQuantity, resolveLineUnits } from './goodsLines'
 import { type StockStepType, listStockSteps } from './stockSteps'
 
@@ -139,6 +142,35 @@ export const otherOrderSides = {
   },
 } as const
 
+const stockTakeLineFields = {
+  /** `quantity` is the stock in the books. */
+  ...goodsLineFields,
+  allow_decimal: int,
+  actual_quantity: quantity,
+  profit_loss_quantity: quantity,
+  remark: text,
+  /** Id of the last stock movement that `quantity` contains. -1: unknown. */
+  last_movement: serverOnly({ ...int, default: unknownMovement }),
+  /** The warehouse, product and quantity for which `last_movement` was looked up. */
+  read_for: serverOnly(text),
+}
+type StockTakeLine = Values<typeof stockTakeLineFields>
+
+/**
+ * Compares the counted quantities of a stocktake with those in the books. Returns its lines with their differences, and the
+ * sums of the gains and losses.
+ */
+function compareWithBooks<Line extends StockTakeLine>(lines: Line[]) {
+  const { rows, gain, loss } = calculateStockTake(
+    lines.map((line) => ({ product: line.product_id, book: line.quantity, actual: line.actual_quantity })),
+  )
+  const product_list = lines.map((line, index) => {
+    const { book: quantityInBooks, difference } = rows[index]!
+    return { ...line, quantity: quantityInBooks, profit_loss_quantity: difference }
+  })
+  return { product_list, profit_quantity: gain, loss_quantity: loss }
+}
+
 /** A stocktake: quantities counted in a warehouse, next to those in the books. Posting it corrects the stock. */
 export const stockTake = defineKind(
   'stockTake',
@@ -147,19 +179,14 @@ export const stockTake = defineKind(
     ...warehouseFields,
     ...employeeFields,
     remark: text,
-    /** In a line, `quantity` is the stock in the books. */
-    product_list: rowsWithIds({
-      ...goodsLineFields,
-      allow_decimal: int,
-      actual_quantity: quantity,
-      profit_loss_quantity: quantity,
-      remark: text,
-    }),
+    product_list: rowsWithIds(stockTakeLineFields),
     /** Sums of the counted quantities, of the gains, and of the losses as a negative number. */
     quantity,
     profit_quantity: quantity,
     loss_quantity: quantity,
     is_posted: serverOnly(int),
+    /** Increases with each posting of a stocktake. 0: posted by an older version. */
+    posting_number: serverOnly(int),
     attach_list: attachments,
   },
   {
@@ -173,25 +200,23 @@ export const stockTake = defineKind(
     },
     searchFields: ['warehouse_name', 'employee_name', 'remark'],
     lockReason: ({ is_posted }) => (is_posted ? '该盘点已过账,请先撤销过账' : undefined),
-    deriveFields({ product_list }, book) {
+    deriveFields({ warehouse_id, product_list }, book) {
       const lines = resolveLineUnits(book, product_list)
-      const sums = calculateStockTake(
-        lines.map((line) => ({
-          product: line.product_id,
-          book: line.quantity,
-          actual: line.actual_quantity,
-        })),
-      )
       return {
-        product_list: lines.map((line, index) => {
-          const { book: quantityInBooks, difference } = sums.rows[index]!
-          return { ...line, quantity: quantityInBooks, profit_loss_quantity: difference }
-        }),
+        ...compareWithBooks(lines.map((line) => ({ ...line, ...findWhenRead(book, warehouse_id, line) }))),
         quantity: sum(lines.map((line) => line.actual_quantity)),
-        profit_quantity: sums.gain,
-        loss_quantity: sums.loss,
       }
     },
+    // Stocktakes of older versions don't say when the quantities in the books were read. Posted ones no longer need it.
+    migrateFields: ({ is_posted, warehouse_id, product_list }, book) =>
+      is_posted
+        ? {}
+        : {
+            product_list: product_list.map((line) => ({
+              ...line,
+              ...findWhenRead(book, warehouse_id, line),
+            })),
+          },
     effects: ({ is_posted, warehouse_id, product_list }) =>
       is_posted
         ? product_list.map((line) => {
@@ -210,6 +235,58 @@ export const stockTake = defineKind(
   },
 )
 export type StockTake = StoredRecord<(typeof stockTake)['shape']>
+
+/** Returns what `last_movement` of a stocktake's line depends on. */
+const readKey = (warehouseId: number, line: StockTakeLine) =>
+  `${warehouseId} ${line.product_id} ${stockMovementQuantity(line)}`
+
+/** Returns the fields of a stocktake's line that say when its quantity in the books was read. */
+function findWhenRead(book: Book, party: number, line: StockTakeLine) {
+  const read_for = readKey(party, line)
+  if (read_for === line.read_for) return { last_movement: line.last_movement, read_for }
+  const place = { item: line.product_id, party }
+  return { last_movement: findLastMovement(book, place, stockMovementQuantity(line)), read_for }
+}
+
+/**
+ * Posts a stocktake, which corrects the stock. What other stocktakes have corrected since the count isn't corrected again: the
+ * quantity in the books then contains it.
+ */
+export function postStockTake(book: Book, { id: take, warehouse_id: party, product_list }: StockTake): void {
+  const seenProductIds = new Set<number>()
+  const lines = product_list.map((line) => {
+    const { product_id: item, quantity, ratio, last_movement: movement } = line
+    // The first line of a product contains its whole quantity in the books.
+    if (seenProductIds.has(item)) return line
+    seenProductIds.add(item)
+    const correction = sumCorrectionsSince(book, { item, party }, { movement, take })
+    if (!correction) return line
+    const corrected = { ...line, quantity: round(quantity + correction / ratio, 6) }
+    return { ...corrected, last_movement: latestMovement(book), read_for: readKey(party, corrected) }
+  })
+  book.patchAsUser(stockTake, take, {
+    is_posted: 1,
+    posting_number: book.nextId(),
+    ...compareWithBooks(lines),
+  })
+}
+
+/**
+ * Undoes the posting of a stocktake. Refuses if some of its products were counted and posted again since, because that
+ * stocktake relies on this one.
+ */
+export function revokeStockTake(book: Book, take: StockTake): void {
+  const { id, warehouse_id, posting_number } = take
+  const productIds = new Set(take.product_list.map(({ product_id }) => product_id))
+  const laterTakes = book.withHiddenRecords.all(stockTake, {
+    where: { warehouse_id, is_posted: 1, posting_number: { from: posting_number + 1 } },
+  })
+  for (const { date, product_list } of laterTakes) {
+    const countedAgain = product_list.find(({ product_id }) => productIds.has(product_id))
+    if (countedAgain) refuse(`[${countedAgain.product_name}]之后又盘点过,请先撤销${date}盘点的过账`)
+  }
+  book.patchAsUser(stockTake, id, { is_posted: 0 })
+}
 
 /** A transfer of goods from one warehouse to another. */
 export const allocation = defineKind(
