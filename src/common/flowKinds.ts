@@ -1,11 +1,11 @@
 import { moneyFlows, accountFlows } from '@/shared/moneyFlows'
-import { toast } from '@/shell/messages'
 import { openPage } from '@/shell/pages'
 import type { Flag } from '@/shared/flagNames'
 import { isSameValue } from './numbers'
 import { type RecordKind, openRecord } from './recordPages'
 import type { ModuleKey, Operation } from '@/shared/rights'
 import { getPms } from './session'
+import { showMissingRight } from './sessionRefresh'
 
 // Flows are the entries of a payment account: income, expenses, transfers and other records that move its money. This module
 // knows their kinds, and opens the record behind an entry.
@@ -94,7 +94,7 @@ export function flowOpener(row: FlowRow, list: keyof typeof listRules): (() => v
   if (transfers === 'closed') return
   const opensForm = transfers === 'form' && isSameValue(flowCode, accountFlows.transferOut)
   return () => {
-    if (!getPms(...right)) toast('暂无转账权限')
+    if (!getPms(...right)) showMissingRight('暂无转账权限')
     else if (opensForm) openPage('transferPayType', { id })
     else openRecord(kind, id)
   }

@@ -3,9 +3,9 @@ import { categoryTypes } from '@/shared/categoryTypes'
 import { loanTypes } from '@/shared/loans'
 import type { ModuleKey, Operation } from '@/shared/rights'
 import { stockOrderTypes } from '@/shared/stock'
-import { toast } from '@/shell/messages'
 import type { PageName, Query } from '@/shell/pages'
-import { getPms } from './session'
+import { getPms, isAdministrator } from './session'
+import { showMissingRight } from './sessionRefresh'
 
 // The rights to the entry forms. Users who lack them are refused when they open a form, not only when they save it.
 
@@ -55,10 +55,21 @@ const checks: Partial<Record<PageName, Check>> = {
   addBonus: addOrEdit('investmentbonus_list'),
   addInvoice: addOrEdit('invoice_list'),
   addPreInvoice: addOrEdit('invoice_list'),
+  checkInvoiceHgList: () => can('invoice_list', 'add'),
+  preReceivableAccount: addOrEdit('prereceivable_list', 'prereceivableId'),
+  prePayableAccount: addOrEdit('prepayable_list', 'prepayableId'),
+  editorPayType: () => can('payment_account', 'add'),
+  payTypeHandlingCharge: () => can('payment_account', 'add'),
+  payTypeInitialBalance: () => can('payment_account', 'balanceset'),
+  transferPayType: () => can('payment_account', 'transfer'),
   editorHandlingCharge: addOrView('payment_account', 'charge_id'),
+  editorBook: ({ book_id }) => (isStored(book_id) ? isAdministrator() : can('book_list', 'add')),
   editorClassify: addOrEditCategory,
+  editorTagClassify: () => can('income_list', 'add') || can('expenditure_list', 'add'),
+  editorIncomeAttribute: () => isAdministrator(),
   editorCustomer: addOrEdit('customer_list'),
   editorSecondCustomer: addOrEdit('customer_list'),
+  customerSetPassword: () => can('customer_list', 'edit'),
   // The list of projects also contains shops, which have a right of their own.
   editorProject: (query) =>
     addOrEdit('project_list')(query) || (isStored(query.id) && can('shop_list', 'edit', 'delete')),
@@ -70,7 +81,10 @@ const checks: Partial<Record<PageName, Check>> = {
   editorErpWarehouse: addOrEdit('stock_warehouse', 'warehouseId'),
   erpAddProductSerialNumber: () => can('stock_product_list', 'edit'),
   erpEditorSerialNumber: () => can('stock_product_list', 'edit'),
+  editorErpGroupGoodsStock: () => can('stock_product_list', 'edit'),
+  mergeWarehouse: () => can('stock_warehouse', 'edit'),
   addPurchaseCar: () => can('stock_purchase_bill', 'add'),
+  editorPurchaseOrderBatch: () => can('stock_purchase_list', 'add'),
   editorGoodsStockTake: addOrEdit('stock_check'),
   editorGoodsStockTransfer: addOrEdit('stock_allocation'),
   editorOtherOrder(query) {
@@ -91,6 +105,17 @@ const checks: Partial<Record<PageName, Check>> = {
   mrpAddTask: addOrEdit('production_task', 'task_id'),
   mrpAddOutTask: addOrEdit('production_task', 'task_id'),
   mrpAddFastTask: addOrView('production_task', 'task_id'),
+  mrpAddTaskCheck: () => can('production_task', 'edit'),
+  mrpAddTaskFullStorage: () => can('production_task', 'edit'),
+  mrpAddTaskSecondStorage: () => can('production_task', 'edit'),
+  mrpExecuteTaskProcedure: () => can('production_task', 'edit'),
+  mrpTaskMaterialReceive: () => can('production_task', 'edit'),
+  mrpTaskMaterialUse: () => can('production_task', 'edit'),
+  mrpAddOutTaskCheck: () => can('production_task', 'edit'),
+  mrpAddOutTaskMaterial: () => can('production_task', 'edit'),
+  mrpAddOutTaskStorage: () => can('production_task', 'edit'),
+  mrpFastTaskMaterialOutbound: () => can('production_task', 'edit'),
+  mrpFastTaskProductInbound: () => can('production_task', 'edit'),
   mrpAddProcedure: addOrEdit('production_process', 'process_id'),
   mrpAddGoodsBomProcedure: addOrEdit('production_bom', 'bom_process_id'),
   mrpAddGoodsBomMaterialList: () => can('production_bom', 'add', 'edit'),
@@ -112,9 +137,15 @@ const checks: Partial<Record<PageName, Check>> = {
   memberOrderPayment: addOrView('member_sale_list', 'salesId'),
 }
 
+/** The entry forms that need a right. */
+export const restrictedForms = Object.keys(checks) as PageName[]
+
+/** Returns whether the user has the right to a page with this query. Only entry forms need one. */
+export const hasRightToPage = (name: PageName, query: Query): boolean => checks[name]?.(query) ?? true
+
 /** Returns whether the user may open a page. If he lacks the right to an entry form, also tells him so. */
 export function canOpenPage(name: PageName, query: Query): boolean {
-  const isAllowed = checks[name]?.(query) ?? true
-  if (!isAllowed) toast('暂无该权限')
+  const isAllowed = hasRightToPage(name, query)
+  if (!isAllowed) showMissingRight()
   return isAllowed
 }

@@ -1,6 +1,7 @@
 import { onUnmounted } from 'vue'
 import { UserServiceUrl } from '@/shared/services'
 import { emit, listen } from '@/shell/events'
+import { toast } from '@/shell/messages'
 import { hasEnteredApp } from '@/shell/pages'
 import { storage } from '@/shell/storage'
 import { loadAllCategories, loadFormSettings } from './companyCache'
@@ -27,6 +28,16 @@ export const onSessionRefreshed = (step: () => unknown) => onUnmounted(listen('s
  * `onSessionRefreshed`. Open forms keep what the user has entered.
  */
 export const refreshSession = () => (running ??= refresh().finally(() => (running = undefined)))
+
+/**
+ * Tells the user that he lacks a right. Also loads his rights again, since an administrator may have granted it a moment ago:
+ * then the next tap works.
+ */
+export function showMissingRight(message = '暂无该权限') {
+  toast(message)
+  // Pages of a former session can't load anything.
+  if (areOpenPagesOfCurrentSession()) void refreshSession()
+}
 
 async function refresh() {
   const day = getTodayStartDate()

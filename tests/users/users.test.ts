@@ -1,5 +1,5 @@
 import { md5 } from 'js-md5'
-import { type App, expect, test } from '../app'
+import { type App, button, expect, test } from '../app'
 
 const tap = (app: App, name: string | RegExp) =>
   app.top.getByRole('button', { name, exact: typeof name === 'string' }).click()
@@ -233,3 +233,30 @@ test('a user without the right to manage users sees only his own rights', async 
   await expect(app.top.getByRole('checkbox', { name: '收入账单添加' })).toBeChecked()
   await expect(app.top.getByRole('checkbox', { name: '收入账单删除' })).toBeDisabled()
 })
+
+for (const [name, list, add, refusal, module, form] of [
+  [
+    'by the form',
+    'handlingChargeManage',
+    '新增手续费',
+    '暂无该权限',
+    'payment_account',
+    'editorHandlingCharge',
+  ],
+  ['by the list', 'receivableBill', '添加应收款', '暂无添应收款权限', 'receivable_list', 'addReceivableBill'],
+] as const)
+  test(`a right that was granted meanwhile works at the tap after a refusal ${name}`, async ({
+    app,
+    page,
+  }) => {
+    await app.restrictClerk({ [module]: { show: 1 } })
+    await app.open(list, {}, { as: 'clerk' })
+    await expect(button(page, add)).toBeVisible()
+    await app.restrictClerk({ [module]: { show: 1, add: 1 } })
+    await button(page, add).click()
+    await expect(app.toast).toHaveText(refusal)
+    await expect(app.top).toHaveAttribute('data-page', list)
+    await expect.poll(async () => (await app.stored('UserInfo')).RoleValueList[0][module].add).toBe(1)
+    await button(page, add).click()
+    await expect(app.top).toHaveAttribute('data-page', form)
+  })

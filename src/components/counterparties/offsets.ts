@@ -1,6 +1,6 @@
 import type { ModuleKey } from '@/shared/rights'
 import { getPms } from '@/common/session'
-import { toast } from '@/shell/messages'
+import { showMissingRight } from '@/common/sessionRefresh'
 import { openPage } from '@/shell/pages'
 
 /** The four ways to offset two balances with a counterparty, each with the modules whose `add` right is needed. */
@@ -20,6 +20,6 @@ export type OffsetType = keyof typeof offsets
 export function goDebtAccount(actionName: OffsetType): boolean {
   const allowed = offsets[actionName].every((module) => getPms(module as ModuleKey, 'add'))
   if (allowed) openPage('debtAccount', { actionName })
-  else toast('暂无该权限')
+  else showMissingRight()
   return allowed
 }

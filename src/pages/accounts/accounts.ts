@@ -1,8 +1,8 @@
 import type { ChargeRule } from '@/common/chargeRule'
 import { CategoryServiceUrl } from '@/shared/services'
 import { getPms } from '@/common/session'
+import { showMissingRight } from '@/common/sessionRefresh'
 import { type ListOptions, usePagedList } from '@/components/pagedList/usePagedList'
-import { toast } from '@/shell/messages'
 import { openPage } from '@/shell/pages'
 
 /** Account in a picker. */
@@ -40,6 +40,6 @@ export const useAccounts = (options: Partial<ListOptions<AccountItem>> = {}) =>
 
 /** Opens the form for a new payment account, or shows a message if the user lacks the right. */
 export function openNewAccountForm() {
-  if (!getPms('payment_account', 'add')) return toast('暂无编辑支付账户权限')
+  if (!getPms('payment_account', 'add')) return showMissingRight('暂无编辑支付账户权限')
   openPage('editorPayType', { paytype_id: 0, paytype_name: '' })
 }

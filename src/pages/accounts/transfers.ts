@@ -1,8 +1,8 @@
 import type { AttachmentRecord } from '@/shared/attachments'
 import { FinanceServiceUrl } from '@/shared/services'
 import { getPms } from '@/common/session'
+import { showMissingRight } from '@/common/sessionRefresh'
 import { useSave } from '@/components/save/useSave'
-import { toast } from '@/shell/messages'
 import { openPage } from '@/shell/pages'
 
 /** Transfer between two accounts. */
@@ -23,7 +23,7 @@ export interface Transfer {
 
 /** Opens the form that edits the transfer `id`, or shows a message if the user lacks the right. */
 export function openTransferForm(id: number | string) {
-  if (!getPms('payment_account', 'transfer')) return toast('暂无转账权限')
+  if (!getPms('payment_account', 'transfer')) return showMissingRight('暂无转账权限')
   openPage('transferPayType', { id })
 }
 

@@ -6,8 +6,8 @@ import { type BalanceSearchType, balanceSearchTypes } from '@/components/searchF
 import { billTypes, type BillType } from '@/common/recordPages'
 import { partyPickerTypes, type PartyPickerType } from '@/components/counterparties/partyTypes'
 import { getPms } from '@/common/session'
+import { showMissingRight } from '@/common/sessionRefresh'
 import type { OffsetType } from '@/components/counterparties/offsets'
-import { toast } from '@/shell/messages'
 import { openPage, type PageName } from '@/shell/pages'
 
 // Advances received from counterparties and advances paid to them have the same pages. These are the labels, actions and
@@ -182,7 +182,7 @@ export const advancePageSides: Record<AdvanceSide, AdvancePageSide> = {
 export function openAdvanceForm(add_type: AddType): boolean {
   const { module, refusal, entryForm } = advancePageSides[advanceOperations[add_type].side]
   if (!getPms(module, 'add')) {
-    toast(refusal)
+    showMissingRight(refusal)
     return false
   }
   openPage(entryForm.page, { add_type })
