@@ -9,6 +9,8 @@ import {
   type StockStepType,
   type GoodsOrder,
   stockStepSigns,
+  exchangeableQuantities,
+  exchangeCancelledGoods,
   moveRemainingGoods,
   stockStepRights,
   remainingQuantities,
@@ -91,7 +93,10 @@ function getMovableOrder(fields: RequestFields, { book }: Context): DocumentWith
  */
 function refuseEmptyStep(book: Book, order: DocumentWithGoods, stepType: StockStepType): never {
   const remaining = remainingQuantities(book, order, stepType)
-  const remainingLines = order.product_list.filter(({ id }) => remaining.get(id)! > 0)
+  const exchangeable = exchangeableQuantities(order)
+  const remainingLines = order.product_list.filter(
+    ({ id }) => remaining.get(id)! > 0 || (exchangeable.get(id) ?? 0) > 0,
+  )
   if (!remainingLines.length) refuse('该订单已全部出入库')
   // Pieces that were in stock before the product used serial numbers have none yet.
   const lineWithoutSerials = remainingLines.find(
@@ -115,6 +120,7 @@ export const StockService = {
         (fields[`stock_inout_sn_${id}_${product_id}`] ?? '').split(','),
       ]),
     )
+    exchangeCancelledGoods(book, kindOf(fields), order, serials)
     const step = moveRemainingGoods(book, stepType, order, { serials })
     if (!step) refuseEmptyStep(book, order, stepType)
     logOperation(book, title, order.order_no)

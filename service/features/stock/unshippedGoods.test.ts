@@ -108,6 +108,19 @@ test.each<[when: string, events: (order: Trade) => void, waiting: number[], pump
   expectState()
 })
 
+test('a customer who has got a part of his order can send back a piece and get another one', () => {
+  const { trade, pumps } = openPumpShop()
+  const order = trade('sales', 3)
+  order.move('A')
+  order.sendBack(1)
+  expect(order.waiting()).toEqual([1, 0])
+  order.moveBack(0, 'A')
+  expect([order.waiting(), pumps()]).toEqual([[2, 0], 4])
+  expect(() => order.moveBack(0, 'A')).toThrow('最多可以选择0个序列号')
+  order.move('B,C')
+  expect([order.waiting(), pumps()]).toEqual([[0, 0], 2])
+})
+
 test('a purchase that is returned before it arrived receives and sends nothing', () => {
   const { trade, pumps } = openPumpShop()
   const order = trade('purchase', 3)

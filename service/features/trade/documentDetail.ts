@@ -27,6 +27,7 @@ import { availableStock, isKeptInStock } from '../../records/goods/stockLedger'
 import { priceVisibility, unitPrices } from '../../records/goods/productReply'
 import { unitDecimalsLookup } from '../../records/goods/unitDecimals'
 import {
+  exchangeableQuantities,
   movesBySerialNumber,
   listMovedSerials,
   stockStepRights,
@@ -68,6 +69,7 @@ function toLineReplies(context: Context, { name, stockMoves }: TradeSide, docume
   const stepType = stockMoves[parseDocumentType(document)]
   const shipsGoods = stockStepSigns[stepType] < 0
   const remainingByLine = remainingQuantities(book, document, stepType)
+  const exchangeable = exchangeableQuantities(document)
   const decimalsOf = unitDecimalsLookup(book)
   return lines.map((line) => {
     const lineProduct = book.withHiddenRecords.get(product, line.product_id, { includeDeleted: true })
@@ -91,6 +93,7 @@ function toLineReplies(context: Context, { name, stockMoves }: TradeSide, docume
       allow_decimal: decimalsOf(line.unit, lineProduct.unit),
       is_serial_number: movesBySerialNumber(book, document, line, stepType) ? 1 : 0,
       balance: remainingByLine.get(line.id) ?? 0, // still to be received or shipped
+      exchangeable: exchangeable.get(line.id) ?? 0, // pieces with serial numbers that can be sent back in addition
     }
   })
 }
@@ -202,8 +205,10 @@ function toDetailReply(side: TradeSide, document: Document, context: Context) {
   const canChange = !isReservedForCreator(book, kind, document)
   const canReopen = hasRight(moneyRight(module, 'payment'))
   const otherSide = side === tradeSides.sales ? tradeSides.purchase : tradeSides.sales
+  const canExchange =
+    isClosed && [...exchangeableQuantities(document).values()].some((quantity) => quantity > 0)
   const canMoveGoods =
-    hasPendingGoods(book, document) &&
+    (canExchange || hasPendingGoods(book, document)) &&
     stockStepRights(context, kind, document, side.stockMoves[op_type]).some(hasRight)
   const product_list = toLineReplies(context, side, document)
   const hasGoodsToReturn = product_list.some(({ quantity, refund_quantity }) => refund_quantity < quantity)

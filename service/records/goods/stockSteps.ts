@@ -150,6 +150,8 @@ export interface GoodsOrder extends AnyRecord {
   discount_amount?: number
   /** Id of the order whose goods are returned. */
   relation_id?: number
+  /** Only returns have these. */
+  cancelled_goods?: CancelledGoods
 }
 
 /** Returns the rights that allow a user to receive or ship goods of an order. One of these rights is enough. */
@@ -241,6 +243,8 @@ export const cancelledGoodsRows = rows({
   warehouse_id: idOf('warehouse'),
   /** In base units. */
   quantity,
+  /** How many pieces of the line the original document had moved by then. */
+  moved: quantity,
 })
 type CancelledGoods = Values<{ cancelled_goods: typeof cancelledGoodsRows }>['cancelled_goods']
 
@@ -256,6 +260,7 @@ export function findCancelledGoods(
   original: GoodsOrder,
 ): CancelledGoods {
   const unmoved = remainingInBaseUnit(book, original)
+  const { total: moved } = movedQuantities(book, original)
   const notReturnedYet = remainingInBaseUnit(book, returned)
   const { warehouse_id } = stockStepSigns[stepType] > 0 ? original : returned
   return returned.product_list.flatMap(
@@ -264,9 +269,51 @@ export function findCancelledGoods(
       const quantity = Math.min(unmovedQuantity, notReturnedYet.get(line_id)!)
       if (quantity <= 0) return []
       unmoved.set(original_line_id, unmovedQuantity - quantity)
-      return [{ line_id, original_line_id, product_id, warehouse_id, quantity }]
+      return [
+        {
+          line_id,
+          original_line_id,
+          product_id,
+          warehouse_id,
+          quantity,
+          moved: moved.get(original_line_id) ?? 0,
+        },
+      ]
     },
   )
+}
+
+/**
+ * Returns how many cancelled pieces of a return can be sent back nevertheless, by line id. If a customer has got a part of his
+ * order, he can send back such a piece, and gets one of those that were cancelled instead.
+ */
+export function exchangeableQuantities({ cancelled_goods = [] }: Pick<GoodsOrder, 'cancelled_goods'>) {
+  return new Map(cancelled_goods.map(({ line_id, quantity, moved }) => [line_id, Math.min(quantity, moved)]))
+}
+
+/**
+ * Prepares a return for the serial numbers that are to be sent back, by line id. If they are more than it waits for, the original
+ * document ships or receives other pieces instead, as far as `exchangeableQuantities` allows.
+ */
+export function exchangeCancelledGoods(
+  book: Book,
+  kind: Kind,
+  returned: GoodsOrder,
+  serials: Record<number, string[]>,
+): void {
+  const remaining = remainingInBaseUnit(book, returned)
+  const exchangeable = exchangeableQuantities(returned)
+  const exchangedQuantity = (lineId: number) => {
+    const excess = parseSerialNumbers(serials[lineId]).length - remaining.get(lineId)!
+    return Math.max(0, Math.min(excess, exchangeable.get(lineId)!))
+  }
+  const cancelled_goods = (returned.cancelled_goods ?? []).map((row) => {
+    const exchanged = exchangedQuantity(row.line_id)
+    return { ...row, quantity: row.quantity - exchanged, moved: row.moved - exchanged }
+  })
+  // This changes no amounts.
+  if (cancelled_goods.some(({ line_id }) => exchangedQuantity(line_id)))
+    book.patch(kind, returned.id, { cancelled_goods }, { ignorePeriodLocks: true })
 }
 
 /**
