@@ -3,7 +3,7 @@ import { chmodSync, existsSync, lstatSync, writeSync } from 'node:fs'
 import { dirname, join, resolve } from 'node:path'
 import { serve } from '@hono/node-server'
 import type { Hono } from 'hono'
-import { type Db, sessions } from './core'
+import { type Db, continueCostUpdates, sessions } from './core'
 import { explainOpenError, openDatabaseFile } from './core/databaseFile'
 import { guardDatabaseFile } from './core/walGuard'
 import { fillBooks, signIn } from './sampleData'
@@ -90,6 +90,7 @@ function startService() {
   if (!SERVICE_HOST) {
     runScheduledJobs()
     setInterval(runScheduledJobs, 60_000)
+    updateCostsInSteps(db)
   }
   server = createServer(db, {
     today: TODAY,
@@ -110,6 +111,21 @@ function startService() {
       'If you have data already, stop the service. Then copy your data folder here, or set DATA to your database file.',
     )
   console.log(['', `http://127.0.0.1:${port}`, '', ...lines, ''].join('\n  '))
+}
+
+/** Looks for unfinished cost updates every second, and runs their steps with pauses, in which requests are answered. */
+function updateCostsInSteps(db: Db): void {
+  let pauseMs = 1000
+  try {
+    if (continueCostUpdates(db, clock(TODAY).now)) pauseMs = 50
+  } catch (error) {
+    console.error(
+      "The costs of goods that were sold before their price was known can't be updated now:",
+      error,
+    )
+    pauseMs = 60_000
+  }
+  setTimeout(updateCostsInSteps, pauseMs, db)
 }
 
 /** Ends the process at once. Closing the database would write to the file that has replaced it. */

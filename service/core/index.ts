@@ -31,6 +31,7 @@ export {
   type User,
 } from './company'
 export { createCopier, type CopyCounts } from './copy'
+export { continueCostUpdates, startCostUpdate } from './costUpdates'
 export { isReservedForCreator, requireCreator } from './creators'
 export type { Db } from './database'
 export { datasetOf, datasets, type Dataset } from './datasets'

@@ -246,8 +246,13 @@ interface KindOptions<S extends Shape> extends Partial<Record<FieldColumn, (keyo
    * former prices were cleared from the book.
    */
   updatePrices?(id: number, book: Book, how?: { areCleared?: boolean }): void
-  /** Updates the costs in records of this kind after the prices of a product have changed. */
+  /** Updates the costs that depend on the prices of a product after these have changed. */
   updateCosts?(productId: number, book: Book): void
+  /**
+   * Returns the fields of a record that change when the cost of a product that it contains becomes known. Returns undefined if
+   * nothing changes. `price` is the cost price of one base unit, in yuan.
+   */
+  fieldsWithCost?(record: StoredRecord<S>, productId: number, price: number): Partial<Values<S>> | undefined
 }
 
 /** A kind of record, as `defineKind` returns it: its options with their defaults, and what follows from its shape. */

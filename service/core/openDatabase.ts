@@ -69,6 +69,14 @@ create table if not exists prices (
   shown integer not null
 );
 
+-- Products whose cost has still to be set in the records below 'before_record', see costUpdates.ts.
+create table if not exists cost_updates (
+  record integer primary key,
+  book integer not null,
+  price real not null,
+  before_record integer not null
+);
+
 -- Which records reference a record, or have done so, see references.ts.
 create table if not exists mentions (
   named integer not null,

@@ -14,7 +14,8 @@ import {
 } from '../../records/goods/productLists'
 import { numbersToTexts, priceVisibility, toProductRows } from '../../records/goods/productReply'
 import { availableStock } from '../../records/goods/stockLedger'
-import { calculateCostPrice, findLastSalePrices } from '../../records/deals/productPrices'
+import { findLastSalePrices } from '../../records/deals/lastSalePrices'
+import { calculateCostPrice } from '../../records/deals/productPrices'
 
 /** Titles of documents that take goods out of stock. The picker sends them as `op_type_name`. */
 const shippingTitles = Object.values(comeTypes)

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { costTypes } from '../../../src/shared/settings'
-import { Book, balance, clearDatasets } from '../../core'
+import { Book, balance, clearDatasets, continueCostUpdates, periodLock, periodLockTypes } from '../../core'
 import { seededRandom } from '../../core/consistency.testing'
 import { product } from '../../records/goods/products'
 import { tradeSides } from '../../records/deals/tradeSides'
@@ -189,6 +189,48 @@ test('goods that were sold before they were bought cost the first price that is 
     expect(stock('GetSalesProfitInfo', { salesId }).SalesProfitInfo.purchase_price).toBe('14.00')
     expect(stock('SalesGrossProfit').total_cost).toBe('14.00')
   }
+})
+
+test('the first price reaches the latest sales at once and older ones in steps, but none in a locked month', () => {
+  const { buy, pay, sell, receive, sale, stock, book, db, line, typed } = openShop({ sales_minus: 1 })
+  const goods = { product_name: '花架', unit: '个', category_id: typed('producttype') }
+  const stand = { product_id: book.save(product, goods).id }
+  const sellOn = (date: string) => {
+    const salesId = sell(0, { date, product_data: [line(2, stand)] })
+    receive(salesId, 20)
+    return salesId
+  }
+  const [locked, older] = [sellOn('2026-02-10'), sellOn('2026-03-10')]
+  const returnedGoods = line(1, { ...stand, refund_product_id: sale(older).product_list[0].id })
+  const returned = sell(0, { op_type: 2, relation_id: older, product_data: [returnedGoods] })
+  receive(returned, 10, { op_type: 2 })
+  // A step looks at 100 records. These stand for other sales.
+  db.prepare(
+    `insert into mentions with other (n) as (select 1 union all select n + 1 from other where n < 100)
+     select ?, last + n from other, sequence`,
+  ).run(stand.product_id)
+  db.exec('update sequence set last = last + 100')
+  const latest = sellOn('2026-03-10')
+  book.save(periodLock, { type: periodLockTypes.date, date: '2026-03-01' })
+
+  const costs = () =>
+    [locked, older, returned, latest].map((salesId) =>
+      Number(stock('GetSalesProfitInfo', { salesId }).SalesProfitInfo.purchase_price),
+    )
+  const finishUpdate = () => {
+    while (continueCostUpdates(db, '2026-03-15 13:00:00')) continue
+  }
+  const wrong = buy(0, { product_data: [line(5, { ...stand, purchase_price: 70 })] })
+  pay(wrong, 0)
+  expect(costs()).toEqual([0, 0, 0, 140])
+  finishUpdate()
+  expect(costs()).toEqual([0, 140, -70, 140])
+  stock('RevokePurchase', { purchaseId: wrong })
+  // The second price doesn't change what the first one still has to reach.
+  for (const purchase_price of [7, 8])
+    pay(buy(0, { product_data: [line(5, { ...stand, purchase_price })] }), 0)
+  finishUpdate()
+  expect(costs()).toEqual([0, 14, -7, 14])
 })
 
 test('goods that were sold don’t count in the average cost price', () => {

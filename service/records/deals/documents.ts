@@ -50,7 +50,7 @@ import { contractDeliveryEffects } from './contractLedgers'
 import { profitLinkEffects, profitFields } from './profitLinks'
 import { purchaseListEffects } from './purchaseBills'
 import { findSentBackDays } from './sentBackGoods'
-import { unknownCostsUpdater } from './unknownCosts'
+import { updateUnknownCosts, withFirstCost } from './unknownCosts'
 
 // Documents: sales, purchases, their returns, and quotations. A document moves goods and money only when it is closed.
 
@@ -370,7 +370,7 @@ const defineDocumentKind = (
       ...(side === 'purchase' && migratePriceMode(document, book)),
       ...(!('cancelled_goods' in stored) && { cancelled_goods: migrateCancelledGoods(side, document, book) }),
     }),
-    ...(side === 'sales' && { updateCosts: unknownCostsUpdater(side) }),
+    ...(side === 'sales' && { updateCosts: updateUnknownCosts, fieldsWithCost: withFirstCost }),
     immediateEffects: (document) => [
       ...document.product_list.flatMap((line) => keptQuantityEffects(side, document, line)),
       ...(usesPurchaseList(side, document.op_type) ? purchaseListEffects(document.product_list) : []),

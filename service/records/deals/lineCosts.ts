@@ -80,8 +80,10 @@ export function calculateCostsAndCommissions(
   if (order_status === orderStatuses.closed) return product_list
   const originalSale = book.withHiddenRecords.find(sales, relation_id)
   const originalContract = book.withHiddenRecords.find(salesContract, originalSale?.contract_id)
-  return product_list.map((line) => {
-    const returnedLine = originalSale?.product_list.find(({ id }) => id === line.refund_product_id)
+  return product_list.map((savedLine) => {
+    const returnedLine = originalSale?.product_list.find(({ id }) => id === savedLine.refund_product_id)
+    // If the cost became known after the sale, it may still be corrected, then also in the return.
+    const line = { ...savedLine, cost_later: returnedLine?.cost_later ?? savedLine.cost_later }
     const former = returnedLine ? undefined : findFormerLine(document, line)
     const currentCost = () => round(calculateCostPrice(book, line.product_id, cost_type) * line.ratio, 8)
     const cost_said = former?.cost_said ?? 0

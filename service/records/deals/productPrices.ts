@@ -1,11 +1,9 @@
-import { contractAmountTypes, documentTypes } from '../../../src/shared/documents'
+import { documentTypes } from '../../../src/shared/documents'
 import { costTypes } from '../../../src/shared/settings'
-import { type Book, jsonPath, round } from '../../core'
-import { findProductUnit } from '../goods/goodsLines'
+import { type Book, round } from '../../core'
 import { product } from '../goods/products'
 import { costPrice } from '../goods/costPrices'
-import { salesContract } from './contracts'
-import { type DocumentLine, sales, tradeFlows } from './documents'
+import { tradeFlows } from './documents'
 
 /**
  * Returns the cost price of a product's base unit in yuan. `cost_type` is a setting of the company, a code from `costTypes`.
@@ -56,37 +54,4 @@ function calculateMovingAverage(book: Book, product_id: number): number {
     if (quantity <= 0) quantity = worth = 0
   }
   return quantity && Math.max(0, worth / quantity)
-}
-
-/**
- * Returns what a customer last paid for a product, by unit: the price in yuan without tax, and the tax rate in percent.
- * Only the last 20 documents count, and free goods don't.
- */
-export function findLastSalePrices(
-  book: Book,
-  criteria: { payee_id: number; product_id: number },
-): Map<string, { sale_price: number; sale_tax_rate: number }> {
-  const { closed, open } = tradeFlows.sales[documentTypes.order]
-  const lineField = (name: keyof DocumentLine, line = 'sold') =>
-    `${line}.value ->> ${jsonPath(sales, 'product_list', name)}`
-  // Orders that deliver a contract may charge a share of its amount. Their last price is the one in the contract.
-  const contractPrice = `select ${lineField('sale_price', 'agreed')}
-    from records contract, json_each(contract.fields, ${jsonPath(sales, 'product_list')}) agreed
-    where contract.id = records.contract_id
-      and contract.fields ->> ${jsonPath(salesContract, 'contract_amount_type')} = ${contractAmountTypes.entered}
-      and ${lineField('id', 'agreed')} = ${lineField('contract_product_id')}`
-  const lines = book.withHiddenRecords.query<{ unit: string; sale_price: number; sale_tax_rate: number }>(
-    `select ${lineField('unit')} as unit, ${lineField('tax_rate')} as sale_tax_rate,
-       coalesce((${contractPrice}), ${lineField('sale_price')}) as sale_price
-     from (select record, date as day from effects where book = @book and ledger = 'trade' and party = @payee_id
-             and item = @product_id and flow in (${closed}, ${open}) order by date desc, record desc limit 20)
-       join records on records.id = record, json_each(fields, ${jsonPath(sales, 'product_list')}) sold
-     where ${lineField('product_id')} = @product_id and sale_price > 0 order by day, record`,
-    criteria,
-  )
-  const productRecord = book.withHiddenRecords.get(product, criteria.product_id, { includeDeleted: true })
-  // Documents keep the former name of a renamed unit. Lines are sorted by day, so the latest price replaces earlier ones.
-  return new Map(
-    lines.map(({ unit, ...lastPrice }) => [findProductUnit(productRecord, unit)?.unit ?? unit, lastPrice]),
-  )
 }

@@ -1,48 +1,57 @@
 import { orderStatuses } from '../../../src/shared/documents'
 import { costTypes } from '../../../src/shared/settings'
-import { type Book, type StoredRecord, kinds, lockCondition, round } from '../../core'
+import { type Book, round, startCostUpdate } from '../../core'
 import { costPrice } from '../goods/costPrices'
 import { noEnd, productPricesSql } from '../goods/priceHistory'
 
-/** A sale or a sales contract. Contracts have no `order_status`. */
-type SoldGoods = StoredRecord<{}> & {
-  date: string
-  order_status?: number
-  product_list: { product_id: number; ratio: number; cost: number; cost_said?: number; cost_later?: number }[]
+// Goods that were sold before their product had any price cost the first one that is entered.
+
+/** What lines of sales and sales contracts have in common. */
+interface SoldLine {
+  product_id: number
+  ratio: number
+  cost: number
+  cost_said?: number
+  cost_later: number
 }
 
 /**
- * Makes the option `updateCosts` of a kind with sold goods. Goods that were sold before their product had any price cost the
- * first one that is entered. Records in locked periods don't change.
+ * Sets the cost of goods that were sold before their price was known, if the product has its first price now. Call it after
+ * the prices of a product have changed. A correction of the first price changes these costs, too.
  */
-export const unknownCostsUpdater =
-  (kindName: string) =>
-  (productId: number, book: Book): void => {
-    if (book.settings.sales_order_cost_type === costTypes.zero) return
-    const [{ entries }] = book.withHiddenRecords.query<{ entries: number }>(
-      `select count(distinct nullif(said, 0)) as entries from ${productPricesSql('@productId')} and until = '${noEnd}'`,
-      { productId },
-    ) as [{ entries: number }]
-    const isFirstPrice = entries <= 1
-    if (!isFirstPrice) return
+export function updateUnknownCosts(productId: number, book: Book): void {
+  if (book.settings.sales_order_cost_type === costTypes.zero) return
+  // The price of an opening stock (`said` = 0) counts with the first other one, and that of a purchase ends if its goods are
+  // sent back.
+  const [{ entries }] = book.withHiddenRecords.query<{ entries: number }>(
+    `select count(*) as entries from (
+       select distinct said from ${productPricesSql('@productId')}
+         and said > 0 and (until = '${noEnd}' or record = product) limit 2)`,
+    { productId },
+  ) as [{ entries: number }]
+  const price = costPrice(book, productId)
+  // A user who empties the only price doesn't change what was sold.
+  const wasEmptied = entries === 1 && !price
+  if (entries <= 1 && !wasEmptied) startCostUpdate(book, productId, price)
+}
 
-    const price = costPrice(book, productId)
-    const kind = kinds.get(kindName)!
-    const sold = book.withHiddenRecords.query<{ id: number }>(
-      `select each.id from mentions cross join records each on each.id = record left join records whole on false
-       where named = @productId and each.book = @book and each.kind = @kindName and each.deleted = 0
-         and not exists (select 1 from records seals where ${lockCondition})`,
-      { productId, kindName },
-    )
-    for (const { id } of sold) {
-      const { order_status, product_list } = book.withHiddenRecords.get(kind, id) as SoldGoods
-      const isUnknown = ({ product_id, cost, cost_said, cost_later }: SoldGoods['product_list'][number]) =>
-        product_id === productId && !cost_said && (!cost || cost_later === 1)
-      // An open order gets its costs when it is closed.
-      const isOpen = order_status !== undefined && order_status !== orderStatuses.closed
-      if (isOpen || !product_list.some(isUnknown)) continue
-      const withCost = (line: SoldGoods['product_list'][number]) =>
-        isUnknown(line) ? { ...line, cost: round(price * line.ratio, 8), cost_later: 1 } : line
-      book.patch(kind, id, { product_list: product_list.map(withCost) })
-    }
-  }
+/**
+ * Returns the lines of a sale or sales contract with the cost of a product whose cost was unknown when it was sold. Returns
+ * undefined if there is no such line. `price` is the cost price of one base unit, in yuan.
+ */
+export function withFirstCost<Line extends SoldLine>(
+  { order_status, product_list }: { order_status?: number; product_list: Line[] },
+  productId: number,
+  price: number,
+): { product_list: Line[] } | undefined {
+  // An open order gets its costs when it is closed. Contracts have no status.
+  if (order_status !== undefined && order_status !== orderStatuses.closed) return
+  const lines = product_list.map((line) => {
+    const { product_id, ratio, cost, cost_said, cost_later } = line
+    const isUnknown = product_id === productId && !cost_said && (!cost || cost_later === 1)
+    const firstCost = round(price * ratio, 8)
+    return isUnknown && cost !== firstCost ? { ...line, cost: firstCost, cost_later: 1 } : line
+  })
+  const hasChanged = lines.some((line, index) => line !== product_list[index])
+  return hasChanged ? { product_list: lines } : undefined
+}

@@ -1,0 +1,72 @@
+import { Book } from './book'
+import { sql, type Db } from './database'
+import { kinds } from './kind'
+import { transact } from './ledgers'
+import { lockCondition } from './periodLocks'
+
+// When goods get their first price, it becomes the cost of all that were sold before. A product may have been sold a hundred
+// thousand times. So only the latest records are updated at once, and the service updates the others in steps between
+// requests. The table `cost_updates` contains what is left to do, also after a restart.
+
+/** How many records a step looks at. They take less than 0.1 s. */
+const recordsPerStep = 100
+
+interface CostUpdate {
+  /** Id of the product. */
+  record: number
+  book: number
+  /** Cost price of one base unit, in yuan. */
+  price: number
+  /** The records with lower ids are left to do. */
+  before_record: number
+}
+
+/**
+ * Sets the cost of a product's goods in all records that contain them (`fieldsWithCost`). `price` is the cost price of one base
+ * unit in yuan. It replaces an update of the same product that isn't finished yet.
+ */
+export function startCostUpdate(book: Book, product: number, price: number): void {
+  runStep(book, { record: product, book: book.id, price, before_record: Number.MAX_SAFE_INTEGER })
+}
+
+/**
+ * Runs the next step of an unfinished cost update. Returns false if there is none. `now` is the current time, such as
+ * '2026-03-15 09:00:00'.
+ */
+export const continueCostUpdates = (db: Db, now: string): boolean =>
+  transact(db, () => {
+    const next = sql(db, 'select * from cost_updates limit 1').get() as CostUpdate | undefined
+    if (next) runStep(new Book(db, next.book, { user: { id: 0, name: '' }, now }), next)
+    return !!next
+  })
+
+/** Updates the next records, and stores what is left to do. Records in locked periods don't change. */
+function runStep({ withHiddenRecords: book }: Book, update: CostUpdate): void {
+  const { db } = book
+  const { record: product, price, before_record } = update
+  const ids = sql(
+    db,
+    'select record from mentions where named = ? and record < ? order by record desc limit ?',
+  )
+    .pluck()
+    .all(product, before_record, recordsPerStep) as number[]
+  // Records with goods are no parts of others, so only their own date and project can be locked.
+  const records = book.query<{ id: number; kind: string }>(
+    `select each.id, each.kind
+     from json_each(@ids) near cross join records each on each.id = near.value,
+       (select '' as date, 0 as project_id) whole
+     where each.book = @book and each.deleted = 0 and not exists (select 1 from records seals where ${lockCondition})`,
+    { ids: JSON.stringify(ids) },
+  )
+  for (const { id, kind: name } of records) {
+    const kind = kinds.get(name)
+    const fields = kind?.fieldsWithCost?.(book.get(kind, id), product, price)
+    if (fields) book.patch(kind!, id, fields)
+  }
+  if (ids.length < recordsPerStep) sql(db, 'delete from cost_updates where record = ?').run(product)
+  else
+    sql(
+      db,
+      'insert or replace into cost_updates (record, book, price, before_record) values (@record, @book, @price, @before_record)',
+    ).run({ ...update, before_record: ids.at(-1)! })
+}
