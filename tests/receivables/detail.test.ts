@@ -123,6 +123,7 @@ test('a debt links to sales and purchase contracts, and sends only the required 
       contract_profit_list: [{ ...contract, id: 8, contract_type: 1 }],
       expenditure_list: [
         { id: 9, category_name: '货款', date: '2026-03-02', amount: '30.00', is_pending: 1 },
+        { id: 0, amount: '20.00', is_pending: 1 }, // a bill that the user may not see
       ],
     },
   })
@@ -130,6 +131,8 @@ test('a debt links to sales and purchase contracts, and sends only the required 
   app.answer('MinusHGRevoke', {})
   await app.open('rapBillDetail', { id: 5, billType: 1 })
   await expect(page.getByText('待审核: 30.00元')).toBeVisible()
+  await expect(page.getByText('待审核: 20.00元')).toBeVisible()
+  await expect(page.getByText('类别: undefined')).toBeHidden()
   for (const [place, id, type] of [
     [0, '7', '2'],
     [1, '8', '1'],
