@@ -1,5 +1,6 @@
 import { isDeepStrictEqual } from 'node:util'
 import {
+  approvalCodes,
   auditStatuses,
   isPending,
   auditModes,
@@ -76,7 +77,8 @@ export interface ApprovalHistory {
   past: number
   /**
    * The routing of the record when it was last in effect, or else at the first decision. These approvers still have to
-   * approve it after it has moved to another department or project.
+   * approve it after it has moved to another department or project. Before the first decision, it is only stored if the
+   * record has moved to where it would need no approval.
    */
   home?: ApprovalRouting
   /** A request to revoke the approval that is still open. */
@@ -114,7 +116,17 @@ interface ApprovalRule {
   allApprovers: Approver[]
   isOneEnough: boolean
   isInOrder: boolean
+  /** Nobody was chosen to approve the record, so the administrator does it. Ignored if the record has other rules. */
+  isStandIn?: true
 }
+
+/** Kinds of record by which the company spends money. */
+const spendingCodes = new Set<number>([
+  approvalCodes.expense,
+  approvalCodes.expenseClaim,
+  approvalCodes.payable,
+  approvalCodes.advancePaid,
+])
 
 /** Returns who approves a record by today's settings, or undefined if it needs no approval. */
 function findRule(book: Book, kind: Kind, routing: ApprovalRouting): ApprovalRule | undefined {
@@ -128,17 +140,23 @@ function findRule(book: Book, kind: Kind, routing: ApprovalRouting): ApprovalRul
     const ownItemId = byProject ? routing.project_id : routing.department_id
     const entries = byProject ? setting.project_audit_user_list : setting.dept_audit_user_list
     const entry = entries.find((each) => each.item_id === ownItemId)
-    // The records of a department or project that isn't listed need no approval.
-    if (!entry && ownItemId) return
-    // Records without a department or project go to the approvers of the whole book.
     if (entry) {
       listedUsers = entry.user_list
       itemId = entry.item_id
       const hasOwnRules = setting.is_deptproject_alone === 1
       if (hasOwnRules) ({ is_one_approve, is_audit_by_group, audit_in_order } = entry)
+    } else {
+      // Records without a department or project go to the approvers of the whole book. So do those of a new department or
+      // project, unless others need no approval.
+      const isNewItem = !!ownItemId
+      // Users can't avoid the approval of an expense by leaving its department empty.
+      const canNeedStandIn = isNewItem || spendingCodes.has(kind.approvalCode)
+      const isRequired = canNeedStandIn && haveAllApprovers(book, entries)
+      if (isRequired && !listedUsers.some(isUser)) return { ...administratorRule(book), isStandIn: true }
+      if (isNewItem && !isRequired) return
     }
   }
-  const allApprovers = listedUsers.filter((user) => user.user_id > 0)
+  const allApprovers = listedUsers.filter(isUser)
   if (!allApprovers.length) return
   // If all approvers have left, the administrator decides.
   const approvers = activeApprovers(book, allApprovers)
@@ -154,6 +172,36 @@ function findRule(book: Book, kind: Kind, routing: ApprovalRouting): ApprovalRul
     isOneEnough,
     isInOrder: !isOneEnough && audit_in_order === 1,
   }
+}
+
+/** Entries without a user only keep their place in a list of approvers. */
+const isUser = ({ user_id }: Approver) => user_id > 0
+
+/**
+ * Returns whether each department or project in a setting has approvers. Deleted ones don't count. If some have none, the
+ * company wants no approval for them.
+ */
+function haveAllApprovers(book: Book, entries: { item_id: number; user_list: Approver[] }[]): boolean {
+  const hasApprovers = ({ user_list }: { user_list: Approver[] }) => user_list.some(isUser)
+  const isOneLeft = (items: typeof entries) =>
+    book.query(
+      'select 1 from records where id in (select value from json_each(@ids)) and deleted = 0 limit 1',
+      { ids: JSON.stringify(items.map(({ item_id }) => item_id)) },
+    ).length > 0
+  return isOneLeft(entries.filter(hasApprovers)) && !isOneLeft(entries.filter((each) => !hasApprovers(each)))
+}
+
+/**
+ * Returns who approves for a department or project that was added after the others in `entries` got their approvers. Returns
+ * [] if its records need no approval.
+ */
+export function approversOfNewItem(
+  book: Book,
+  { audit_user_list }: { audit_user_list: Approver[] },
+  entries: { item_id: number; user_list: Approver[] }[],
+): Approver[] {
+  if (!haveAllApprovers(book, entries)) return []
+  return audit_user_list.some(isUser) ? audit_user_list : administratorRule(book).approvers
 }
 
 /** Returns the approvers who can still sign in and open the book, with their current names. */
@@ -234,9 +282,11 @@ const findRules = (
   { home }: ApprovalHistory,
 ): ApprovalRule[] => {
   const now = approvalRouting(kind, record)
-  return (home && !isDeepStrictEqual(home, now) ? [home, now] : [now]).flatMap(
+  const rules = (home && !isDeepStrictEqual(home, now) ? [home, now] : [now]).flatMap(
     (routing) => findRule(book, kind, routing) ?? [],
   )
+  const chosenRules = rules.filter(({ isStandIn }) => !isStandIn)
+  return chosenRules.length ? chosenRules : rules
 }
 
 /** The rules found by `startApproval`: saving the record and notifying its approvers need them again. */
@@ -244,21 +294,38 @@ const cachedRules = new WeakMap<ApprovalHistory, ApprovalRule[]>()
 
 /**
  * Returns the approval history to store with a new or changed record. Returns undefined if no approval is needed.
- * - `previous`: the history before the change. Its decisions stay in the history, but all approvers have to decide again.
+ * - `previous`: the history before the change. Its decisions stay in the history, but all approvers have to decide again. Its
+ *   `home` has to be set.
  */
 export function startApproval(
   book: Book,
   kind: Kind,
   record: ApprovalRouting,
-  previous = emptyHistory,
+  previous?: ApprovalHistory,
 ): ApprovalHistory | undefined {
-  const { steps, home } = previous
-  const rules = findRules(book, kind, record, previous)
-  if (!kind.templateField && !home && !rules.length) return
-  const history = { steps, past: steps.length, home }
+  const { steps, home: formerRouting } = previous ?? emptyHistory
+  const history: ApprovalHistory = {
+    steps,
+    past: steps.length,
+    home: steps.length ? formerRouting : undefined,
+  }
+  let rules = findRules(book, kind, record, history)
+  // Before the first decision, a record can move to another department. If that has no approvers, it keeps the former ones.
+  if (formerRouting && !history.home && !hasChosenApprovers(rules) && findRule(book, kind, formerRouting)) {
+    history.home = formerRouting
+    rules = findRules(book, kind, record, history)
+  }
+  // The administrator needn't approve what he enters himself, unless he was chosen to.
+  const needsStandIn = rules.length > 0 && (!!previous || !isEnteredByAdministrator(book))
+  const needsApproval = hasChosenApprovers(rules) || needsStandIn
+  if (!kind.templateField && !history.home && !needsApproval) return
   cachedRules.set(history, rules)
   return history
 }
+
+const hasChosenApprovers = (rules: ApprovalRule[]) => rules.some(({ isStandIn }) => !isStandIn)
+const isEnteredByAdministrator = (book: Book) =>
+  !!companyUsers(book)?.some((each) => each.id === book.actor.user.id && isAdministrator(each))
 
 /**
  * Returns the approval history of a record together with its approvers by today's settings:

@@ -298,8 +298,8 @@ export class Book {
     const old = Number(id) > 0 ? this.get(kind, id, { includeDeleted: kind.canBeRestored }) : undefined
     if (old) this.#requireChangeable(kind, old, '修改')
     const oldHistory = old && this.#approvalHistory(kind, old.id)
-    // Older files don't contain the department and project for which it was decided.
-    if (old && oldHistory?.steps.length) oldHistory.home ??= approvalRouting(kind, old)
+    // Before the first decision, the history doesn't contain the department and project yet.
+    if (old && oldHistory) oldHistory.home ??= approvalRouting(kind, old)
     const record = this.#buildRecord(kind, input, old, serverOnly, source)
 
     const approval =

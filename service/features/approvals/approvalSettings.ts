@@ -144,13 +144,10 @@ export function getOrCreateApprovalSetting(book: Book, approvalCode: number, tem
   }
   return {
     ...setting,
-    dept_audit_user_list: listScopedApprovers(book, 'dept_audit_user_list', setting.dept_audit_user_list),
-    project_audit_user_list: listScopedApprovers(
-      book,
-      'project_audit_user_list',
-      setting.project_audit_user_list,
-      { omitsPausedProjects: true },
-    ),
+    dept_audit_user_list: listScopedApprovers(book, setting, 'dept_audit_user_list'),
+    project_audit_user_list: listScopedApprovers(book, setting, 'project_audit_user_list', {
+      omitsPausedProjects: true,
+    }),
   }
 }
 

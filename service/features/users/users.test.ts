@@ -103,17 +103,17 @@ test('a user is created in four steps, and changed rights and locks apply at onc
 
 test('checking an approver applies to the listed departments, and to pending approvals', () => {
   const { book, addUser } = company
-  const [sales, marketing] = book.all(department, { order: 'id' }).map(({ id }) => id)
+  const [sales, marketing, office] = book.all(department, { order: 'id' }).map(({ id }) => id)
   const rights = rightsFor(['income_list'], ['show'])
   const [ann, ben, cat] = [addUser(rights).id, addUser(rights).id, addUser(rights).id]
   const setting = book.getOrCreate(auditSetting, { workflow_type: 1, module_id: 0 }).id
-  const by = (item_id: number, user_id: number) => ({
+  const by = (item_id: number, ...ids: number[]) => ({
     item_id,
     item_name: '',
     is_one_approve: 1,
     is_audit_by_group: 0,
     audit_in_order: 0,
-    user_list: [{ user_id, user_name: '', audit_user_group_id: 0 }],
+    user_list: ids.map((user_id) => ({ user_id, user_name: '', audit_user_group_id: 0 })),
   })
   book.save(
     auditSetting,
@@ -121,7 +121,7 @@ test('checking an approver applies to the listed departments, and to pending app
       is_one_approve: 2,
       audit_mode: 2,
       audit_type: 1,
-      dept_audit_user_list: [by(sales!, ann), by(marketing!, ben)],
+      dept_audit_user_list: [by(sales!, ann), by(marketing!, ben), by(office!)],
     },
     setting,
   )

@@ -303,8 +303,7 @@ function findScopesOfApprover(
   setting: typeof auditSetting.defaults,
   userId: number,
 ): ScopedApprovers[] {
-  const field = scopedApproversField(setting)
-  const allScopes = listScopedApprovers(book, field, setting[field])
+  const allScopes = listScopedApprovers(book, setting)
   const ownScopes = allScopes.filter(({ user_list }) => includesUser(user_list, userId))
   if (ownScopes.length) return ownScopes
   const scopesWithApprovers = allScopes.filter(({ user_list }) => user_list.length)
@@ -360,7 +359,7 @@ function addOrRemoveApprover(
   const selectedIds = new Set(
     item_ids ?? findScopesOfApprover(book, setting, account.id).map(({ item_id }) => item_id),
   )
-  const allScopes = mergeScopedApprovers(listScopedApprovers(book, field, setting[field]), setting[field])
+  const allScopes = mergeScopedApprovers(listScopedApprovers(book, setting), setting[field])
   const changedScopes = allScopes.map((scope) =>
     !isApprover || selectedIds.has(scope.item_id)
       ? { ...scope, user_list: newApprovers(scope.user_list) }

@@ -1,11 +1,13 @@
-import { auditScopes, requiredApprovers } from '../../../src/shared/approvals'
+import { auditModes, auditScopes, requiredApprovers } from '../../../src/shared/approvals'
 import type { Book, StoredRecord, auditSetting } from '../../core'
+import { approversOfNewItem } from '../../core/approvals'
 import { project } from '../masterData/projects'
 import { department } from '../masterData/staff'
 
 // Separate approvers for each department or project.
 
 export type AuditSetting = StoredRecord<(typeof auditSetting)['shape']>
+type ApproverLists = typeof auditSetting.defaults
 /** A department or project (`item_id`) with its approvers. */
 export type ScopedApprovers = AuditSetting['dept_audit_user_list'][number]
 
@@ -14,15 +16,15 @@ export const scopedApproversField = ({ audit_type }: Pick<AuditSetting, 'audit_t
   audit_type === auditScopes.project ? 'project_audit_user_list' : 'dept_audit_user_list'
 
 /**
- * Returns all departments or all projects, each with its approvers.
+ * Returns all departments or all projects, each with its approvers. Those that are missing in the setting get the approvers
+ * who decide on their records now.
  * - `field`: 'dept_audit_user_list' for departments, 'project_audit_user_list' for projects.
- * - `stored`: the saved approvers. Departments and projects that are missing there get an empty `user_list`.
  * - `omitsPausedProjects`: leaves out paused projects.
  */
 export function listScopedApprovers(
   book: Book,
-  field: ReturnType<typeof scopedApproversField>,
-  stored: ScopedApprovers[],
+  setting: ApproverLists,
+  field: ReturnType<typeof scopedApproversField> = scopedApproversField(setting),
   { omitsPausedProjects = false } = {},
 ): ScopedApprovers[] {
   const items =
@@ -33,8 +35,10 @@ export function listScopedApprovers(
       : book
           .all(department, { order: 'id' })
           .map(({ id, department_name }) => ({ item_id: id, item_name: department_name }))
+  const stored = setting[field]
+  const isInUse = setting.audit_mode === auditModes.separate && field === scopedApproversField(setting)
   const defaults = {
-    user_list: [],
+    user_list: isInUse ? approversOfNewItem(book.withHiddenRecords, setting, stored) : [],
     is_one_approve: requiredApprovers.one,
     is_audit_by_group: 0,
     audit_in_order: 0,
