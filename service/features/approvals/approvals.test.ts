@@ -185,6 +185,95 @@ test('saving the approvers of departments keeps those of projects, and the other
   expect(() => clerk.ask('UserService.GetAuditSetting', { workflow_type: 1 })).toThrow('本账号暂无权限')
 })
 
+test('where each department has an approver, no expense takes effect without approval', () => {
+  const head = company.addUser(bills).id
+  const chief = company.book.actor.user.id
+  const categoryId = (category_type: string) =>
+    ask('CategoryService.GetCategoryList', { category_type }).CategoryList[0].category_id
+  const bill = { money: 9000, expenditure_date: '2026-03-15', paytype_id: categoryId('paytype') }
+  const category_id = categoryId('expendituretype')
+  const spend = (who: Ask, department_id: number, expenditureId = 0): number =>
+    who('FinanceService.SaveExpenditure', { ...bill, category_id, department_id, expenditureId }).id
+  const approversOf = (expenditureId: number) =>
+    ask('FinanceService.GetExpenditureInfo', { expenditureId }).ExpenditureInfo.unaudit_list.map(
+      ({ user_id }: any) => user_id,
+    )
+  const load = () => ask('UserService.GetAuditSetting', { workflow_type: 2 }).AuditSettingList[0]
+  /** Saves the page as it has opened, with some changes. */
+  const saveDepartments = (approversOfEach: (index: number) => number[], change: object = {}) => {
+    const { dept_audit_user_list, ...setting } = load()
+    const deptproject_audit_user_list = dept_audit_user_list.map((entry: any, index: number) => ({
+      ...entry,
+      user_list: approvers(...approversOfEach(index)),
+    }))
+    saveSetting({ ...setting, audit_mode: 2, audit_type: 1, deptproject_audit_user_list, ...change })
+  }
+  saveDepartments(() => [head])
+  const existing = load().dept_audit_user_list[0].item_id
+  const added = company.book.save(department, { department_name: '二店' }).id
+  const approversByDepartment = () => [existing, added, 0].map((id) => approversOf(spend(clerk.ask, id)))
+
+  expect(approversByDepartment()).toEqual([[head], [chief], [chief]])
+  // The administrator needn't approve his own expenses, unless he was chosen to.
+  expect(approversOf(spend(ask, 0))).toEqual([])
+  // The settings show who approves for the new department, and keep this when they are saved.
+  const { dept_audit_user_list } = load()
+  expect(dept_audit_user_list.at(-1)).toMatchObject({ item_id: added, user_list: [{ user_id: chief }] })
+  saveSetting({ ...load(), deptproject_audit_user_list: dept_audit_user_list })
+  expect(approversByDepartment()).toEqual([[head], [chief], [chief]])
+
+  // Here, other departments need no approval on purpose. Still, no pending expense avoids its approver by moving there.
+  saveDepartments((index) => (index ? [] : [head]))
+  expect(approversByDepartment()).toEqual([[head], [], []])
+  const pending = spend(clerk.ask, existing)
+  for (const department_id of [0, added])
+    expect(approversOf(spend(clerk.ask, department_id, pending))).toEqual([head])
+})
+
+test('a changed group of approvers replaces its former members in all approval settings', () => {
+  const add = () => company.addUser(bills)
+  const [ann, ben, cat, dan] = [add(), add(), add(), add()]
+  const saveGroup = (group_id: number, ...members: (typeof clerk)[]) => {
+    const audit_user_list = approvers(...members.map(({ id }) => id))
+    ask('UserService.SaveAuditUserGroup', { group_id, group_name: '二店店长', audit_user_list })
+  }
+  saveGroup(0, ann, ben)
+  const [{ id: group }] = ask('UserService.GetAuditUserGroupList').GroupList
+  const grouped = (...members: (typeof clerk)[]) =>
+    approvers(...members.map(({ id }) => id)).map((each) => ({ ...each, audit_user_group_id: group }))
+  const load = (workflow_type: number) =>
+    ask('UserService.GetAuditSetting', { workflow_type }).AuditSettingList[0]
+  const setting = { is_one_approve: 2, is_audit_by_group: 1, audit_mode: 1 }
+  const [last] = approvers(dan.id)
+  saveSetting({ ...setting, workflow_type: 1, audit_user_list: [...grouped(ann, ben), last] })
+  // Of this list, only Ann approves for the group.
+  const byDepartment = load(2).dept_audit_user_list.map((entry: object) => ({
+    ...entry,
+    user_list: grouped(ann),
+  }))
+  const separate = { audit_mode: 2, audit_type: 1, deptproject_audit_user_list: byDepartment }
+  saveSetting({ ...setting, ...separate, workflow_type: 2 })
+  const approverIds = () =>
+    [load(1).audit_user_list, load(2).dept_audit_user_list[0].user_list].map((list) =>
+      list.map(({ user_id }: any) => user_id),
+    )
+
+  const incomeId = saveBill(10)
+  saveGroup(group, ben, cat)
+  expect(approverIds()).toEqual([
+    [ben.id, cat.id, dan.id],
+    [ben.id, cat.id],
+  ])
+  expect(() => ann.ask('FinanceService.AuditIncome', { incomeId, auditType: 1 })).toThrow('您不是当前审核人')
+  cat.ask('FinanceService.AuditIncome', { incomeId, auditType: 1 })
+  dan.ask('FinanceService.AuditIncome', { incomeId, auditType: 1 })
+  expect(company.book.get(income, incomeId).audit_status).toBe(3)
+  // Approvers who were removed from a list stay out of it when others join the group.
+  saveSetting({ ...setting, workflow_type: 1, audit_user_list: grouped(cat) })
+  saveGroup(group, ben, cat, ann)
+  expect(approverIds()[0]).toEqual([cat.id, ann.id])
+})
+
 test('a submitted form keeps its fields when the template changes, and can be approved with pictures', () => {
   const template = ask('WorkflowService.GetWorkflowModuleInfo', {
     module_id: 1,

@@ -1,12 +1,23 @@
-import { type Actions, adminAction } from '../../actions'
-import { type Book, type StoredRecord, user as users } from '../../core'
-import { userLabel, creatorName, displayName } from '../../records/office/users'
+import { isDeepStrictEqual } from 'node:util'
+import { type Actions, type Context, adminAction } from '../../actions'
+import {
+  type Book,
+  type StoredRecord,
+  auditSetting,
+  reassignPendingDecisions,
+  user as users,
+} from '../../core'
+import { userLabel, creatorName, displayName, getAccountBooks } from '../../records/office/users'
 import { approverGroup } from '../../records/office/approvals'
+import type { AuditSetting, ScopedApprovers } from '../../records/office/scopedApprovers'
+
+type ApproverGroup = StoredRecord<(typeof approverGroup)['shape']>
+type Approver = AuditSetting['audit_user_list'][number]
 
 const action_list = { edit: '1', delete: '1' }
 
 /** Returns the users of a group. Users who were deleted since are left out. */
-const groupMembers = (company: Book, { audit_user_list }: StoredRecord<(typeof approverGroup)['shape']>) =>
+const groupMembers = (company: Book, { audit_user_list }: Pick<ApproverGroup, 'audit_user_list'>) =>
   audit_user_list.flatMap(({ user_id }) => company.find(users, user_id) ?? [])
 
 export const UserService = {
@@ -34,9 +45,66 @@ export const UserService = {
     return { GroupInfo: { ...group, audit_user_list, action_list } }
   }),
 
-  SaveAuditUserGroup: adminAction(({ group_id, ...fields }, { company }) => {
-    company.save(approverGroup, fields, group_id)
+  SaveAuditUserGroup: adminAction(({ group_id, ...fields }, context) => {
+    const { company } = context
+    const former = Number(group_id) > 0 ? company.get(approverGroup, group_id) : undefined
+    const group = company.save(approverGroup, fields, group_id)
+    if (former) updateApproverLists(context, group, former)
   }),
 
   DeleteAuditUserGroup: adminAction(({ group_id }, { company }) => company.remove(approverGroup, group_id)),
 } satisfies Actions
+
+/**
+ * Replaces the former members of a changed group in the approval settings of all books. Pending approvals are assigned to the
+ * new members.
+ */
+function updateApproverLists(context: Context, group: ApproverGroup, former: ApproverGroup): void {
+  const members = groupMembers(context.company, group).map((member) => ({
+    user_id: member.id,
+    user_name: `[${group.group_name}]${userLabel(member)}`,
+    audit_user_group_id: group.id,
+  }))
+  const formerIds = new Set(former.audit_user_list.map(({ user_id }) => user_id))
+  const update = (approvers: Approver[]) => replaceMembers(approvers, group.id, members, formerIds)
+  const updateEach = (entries: ScopedApprovers[]) =>
+    entries.map((entry) => ({ ...entry, user_list: update(entry.user_list) }))
+  for (const book of getAccountBooks(context)) {
+    let isChanged = false
+    for (const setting of book.all(auditSetting)) {
+      const { id, audit_user_list, dept_audit_user_list, project_audit_user_list } = setting
+      const lists = {
+        audit_user_list: update(audit_user_list),
+        dept_audit_user_list: updateEach(dept_audit_user_list),
+        project_audit_user_list: updateEach(project_audit_user_list),
+      }
+      if (isDeepStrictEqual({ ...setting, ...lists }, setting)) continue
+      book.patch(auditSetting, id, lists)
+      isChanged = true
+    }
+    if (isChanged) reassignPendingDecisions(book)
+  }
+}
+
+/** Returns a list of approvers with the present `members` of a group, if the list contains the group. */
+function replaceMembers(
+  approvers: Approver[],
+  groupId: number,
+  members: Approver[],
+  formerIds: Set<number>,
+): Approver[] {
+  const listedMembers = approvers.filter(({ audit_user_group_id }) => audit_user_group_id === groupId)
+  if (!listedMembers.length) return approvers
+  const memberIds = new Set(members.map(({ user_id }) => user_id))
+  const listedIds = new Set(approvers.map(({ user_id }) => user_id))
+  // An administrator can remove single members from a list. They aren't added again, unless nobody else of the group is left
+  // or the list was outdated already.
+  const isUpToDate = listedMembers.every(({ user_id }) => formerIds.has(user_id))
+  const keepsOmissions = isUpToDate && listedMembers.some(({ user_id }) => memberIds.has(user_id))
+  const added = members.filter(
+    ({ user_id }) => !listedIds.has(user_id) && !(keepsOmissions && formerIds.has(user_id)),
+  )
+  return approvers
+    .toSpliced(approvers.indexOf(listedMembers.at(-1)!) + 1, 0, ...added)
+    .filter((each) => each.audit_user_group_id !== groupId || memberIds.has(each.user_id))
+}
