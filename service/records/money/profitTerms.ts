@@ -10,7 +10,8 @@ import { payable, receivable } from './debts'
 
 /**
  * Decides when money counts, so that no amount counts twice.
- * - `deal`: on the day of the deal. Debts count in full, the bills that settle them don't.
+ * - `deal`: on the day of the deal. Debts count in full, the bills that settle them don't. Bills for expense claims count on
+ *   the day of the claim.
  * - `payment`: on the day of payment. The bills count, and of debts only the open amount.
  * - `cash`: only money that was paid counts.
  */
