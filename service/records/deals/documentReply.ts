@@ -50,6 +50,7 @@ const serviceFields = [
   'cancelled_goods',
   'dated',
   'price_mode',
+  'sent_back_id',
 ] as const
 
 /**
