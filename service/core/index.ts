@@ -110,6 +110,7 @@ export {
   lockCondition,
   periodLock,
   periodLockTypes,
+  findPeriodLock,
   requireNoPeriodLock,
 } from './periodLocks'
 export type { Price } from './prices'

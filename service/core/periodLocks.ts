@@ -36,6 +36,12 @@ export const lockCondition = `seals.book = each.book and seals.kind = 'seal' and
 
 /** Throws a refusal if a record can't be added, changed or deleted, because its period or project is locked. */
 export function requireNoPeriodLock(book: Book, kind: Kind, record: object): void {
+  const message = findPeriodLock(book, kind, record)
+  if (message) refuse(message)
+}
+
+/** Returns the message of the period lock that prevents changes of a record. Undefined if there is none. */
+export function findPeriodLock(book: Book, kind: Kind, record: object): string | undefined {
   // Each save checks several times, and most books have no locks.
   const anyLock = sql(
     book.db,
@@ -60,11 +66,9 @@ export function requireNoPeriodLock(book: Book, kind: Kind, record: object): voi
   ) as string
   if (!fields) return
   const { type, date } = JSON.parse(fields)
-  refuse(
-    type === periodLockTypes.date
-      ? `${date}之前的账单已封账,不能添加、修改或删除`
-      : '该项目已封账,不能添加、修改或删除关联账单',
-  )
+  return type === periodLockTypes.date
+    ? `${date}之前的账单已封账,不能添加、修改或删除`
+    : '该项目已封账,不能添加、修改或删除关联账单'
 }
 
 /**

@@ -295,20 +295,27 @@ function openContracts(seed: number) {
           )
       }
     }
-    // Employees get the commissions of contracts, less those of returned goods.
-    const sheets = [
-      ...ids.sales
-        .filter((contractId) => infoOf(contractId).audit_status === 3)
-        .map((contractId) => contracts('GetContractProfitInfo', { contractId }).ContractProfitInfo as Reply),
-      ...book
-        .all(tradeSides.sales.kind, { where: { op_type: 2 } })
-        .map(({ id: salesId }) => stock('GetSalesProfitInfo', { salesId }).SalesProfitInfo as Reply),
-    ]
+    // Employees get the commissions of a contract with the orders that deliver it, less those of returned goods.
+    const commissionOf = (sheet: Reply) => Number(sheet.sales_commission_amount)
+    const earnedBy = (salesId: number) =>
+      commissionOf(stock('GetSalesProfitInfo', { salesId }).SalesProfitInfo)
+    const isClosed = { audit_status: 3, order_status: 2 }
+    const closedSales = book.all(tradeSides.sales.kind, { where: isClosed })
     const { CommissionList } = stock('GetCommissionToPayList', { pageSize: 999, pageIndex: 1 })
     expect(
       sumBy(CommissionList as Reply[], ({ amount }) => amount),
       'commissions',
-    ).toEqual(closeToSum(sumBy(sheets, (sheet) => sheet.sales_commission_amount)))
+    ).toEqual(closeToSum(sumBy(closedSales, ({ id }) => earnedBy(id))))
+    for (const contractId of ids.sales) {
+      const { deliver_status, contract_no } = infoOf(contractId)
+      const orders = closedSales.filter((order) => order.contract_id === contractId && order.op_type === 1)
+      const isApproved = orders.length === ordersOf(tradeSides.sales, contractId).length
+      if (deliver_status !== 4 || !isApproved) continue
+      const sheet = contracts('GetContractProfitInfo', { contractId }).ContractProfitInfo
+      expect(commissionOf(sheet), `${contract_no}: commissions`).toEqual(
+        closeToSum(sumBy(orders, ({ id }) => earnedBy(id))),
+      )
+    }
 
     for (const [id, expected] of toBuy)
       expect(book.get(purchaseBill, id).to_buy, 'purchase list').toEqual(closeToSum(expected))

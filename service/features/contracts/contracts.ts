@@ -38,6 +38,7 @@ import {
   requireUniqueCustomFields,
 } from '../../records/masterData/customFieldValues'
 import { updateCommissions } from '../../records/deals/commissions'
+import { updateContractCommissions, updateDeliveryCommissions } from '../../records/deals/contractCommissions'
 import { canSendAmounts } from '../../records/deals/dealLinks'
 import { withDeliveryPrices } from '../../records/deals/contractDelivery'
 import { type Contract, type ContractLine, hasDeliveriesOrBills } from '../../records/deals/contracts'
@@ -86,7 +87,10 @@ function saveContract({ book }: Context, { contractId, product_data, ...fields }
   if (!isApproved(saved) && hasDeliveriesOrBills(book, saved))
     refuse('该合同已交付或已处理财务,不能改为草稿或重新审核')
   requireUniqueCustomFields(book, kind, saved)
-  updateCommissions(book, saved, { number: saved.contract_no })
+  if (side === tradeSides.sales) {
+    updateContractCommissions(book, saved)
+    updateDeliveryCommissions(book, saved)
+  } else updateCommissions(book, saved, { number: saved.contract_no })
   return { id: saved.id }
 }
 

@@ -1,9 +1,11 @@
 import { expect, test } from 'vitest'
 import { employeeStatuses } from '../../../src/shared/staff'
-import { Book, company as companies, rightsFor, user } from '../../core'
+import { payStatuses } from '../../../src/shared/wages'
+import { Book, company as companies, periodLock, periodLockTypes, rightsFor, user } from '../../core'
 import type { Reply } from '../../testing'
 import { department, employee } from '../../records/masterData/staff'
-import { commission } from '../../records/deals/commissions'
+import { commission, updateCommissions } from '../../records/deals/commissions'
+import { type ContractLine, salesContract } from '../../records/deals/contracts'
 import { product } from '../../records/goods/products'
 import { openShop } from '../trade/shop.testing'
 
@@ -227,36 +229,53 @@ test('deliveries of a contract and their payments are already part of its cost',
   expect(stock('GetSalesProfitInfo', { salesId }).SalesProfitInfo.material_amount).toBe('70.00')
 })
 
-test('commissions of a contract are owed as entered, and not again for its orders', () => {
-  const { ask, sign, owed, seller, fitter, stock, head, sale, typed, receive } = open()
+test('commissions of a contract are owed once, for the goods that are delivered', () => {
+  const { book, ask, sign, owed, seller, fitter, stock, head, sale, typed, receive } = open()
   const contractId = sign(1)
   const contracts = (action: string, fields: object = {}) =>
     ask(`ContractInvoiceService.${action}`, { contractId, ...fields })
   const lines = () => contracts('GetContractInfo').ContactInfo.product_list as Reply[]
   const [{ id, product_id, unit }] = lines() as [Reply]
-  const product_data = [{ contract_product_id: id, product_id, unit, quantity: 10, sale_price: 10 }]
-  const order = stock('SaveSales', { op_type: 1, ...head, contract_id: contractId, product_data }).id
-  expect(sale(order).product_list[0].sales_commission_amount).toBe(0)
-  expect(owed()).toEqual([['seller', 11.3], ['fitter', 20]]) // prettier-ignore
+  const deliver = (quantity: number, date = head.date): number =>
+    stock('SaveSales', {
+      op_type: 1,
+      ...head,
+      date,
+      contract_id: contractId,
+      product_data: [{ contract_product_id: id, product_id, unit, quantity, sale_price: 10 }],
+    }).id
+  const sheet = () => contracts('GetContractProfitInfo').ContractProfitInfo
+  expect(sheet().sales_commission_amount).toBe('31.30')
+  expect(owed()).toEqual([])
+  const order = deliver(3)
+  expect(owed()).toEqual([['seller', 3.39], ['fitter', 6]]) // prettier-ignore
 
   // A return reverses its part.
   const [{ id: refund_product_id }] = sale(order).product_list
-  const back = { refund_product_id, product_id, unit, quantity: 5, sale_price: 10 }
+  const back = { refund_product_id, product_id, unit, quantity: 1.5, sale_price: 10 }
   const refund = stock('SaveSales', { op_type: 2, ...head, relation_id: order, product_data: [back] }).id
   receive(refund, 0)
-  expect(owed().slice(2)).toEqual([['seller', -5.65], ['fitter', -10]]) // prettier-ignore
+  expect(owed().slice(2)).toEqual([['seller', -1.7], ['fitter', -3]]) // prettier-ignore
   stock('RevokeSales', { salesId: refund })
 
+  // Commissions that are entered for the contract also change for what was delivered. The parts add up to them.
   const change = (fields: object) =>
     contracts('SaveContractCommission', { product_data: [{ ...lines()[0], ...fields }] })
   change({
-    sales_commission_amount: 15,
+    sales_commission_amount: 10.01,
     sales_employee_id: fitter,
     purchase_price: 5,
     quantity: 99,
     sale_price: 1,
   })
-  expect(owed()).toEqual([['fitter', 20], ['fitter', 15]]) // prettier-ignore
+  deliver(3)
+  const lock = book.save(periodLock, { type: periodLockTypes.date, date: '2026-03-12' })
+  expect(() => change({ sales_commission_amount: 20 })).toThrow('已封账')
+  deliver(4, '2026-03-13')
+  book.remove(periodLock, lock.id)
+  expect(owed().toSorted(([, a], [, b]) => Number(a) - Number(b))).toEqual(
+    [3, 3.01, 4, 6, 6, 8].map((amount) => ['fitter', amount]),
+  )
   expect(lines()[0]).toMatchObject({ quantity: 10, sale_price: 10, sales_employee_name: '陆远' })
   expect(() => change({ sales_commission_amount: 113.01 })).toThrow('不能大于产品金额')
 
@@ -268,12 +287,36 @@ test('commissions of a contract are owed as entered, and not again for its order
   contracts('SaveContract', { product_data: lines() })
   const { ContractOtherCommissionList: kept } = contracts('GetContractOtherCommission')
   expect(kept).toMatchObject([{ employee_name: '江晚', amount: '7.50' }])
-  expect(contracts('GetContractProfitInfo').ContractProfitInfo).toMatchObject({
-    purchase_price: '50.00',
-    sales_commission_amount: '42.50',
-  })
+  expect(sheet()).toMatchObject({ purchase_price: '50.00', sales_commission_amount: '37.51' })
+  expect(owed()).toHaveLength(7)
   keep()
-  expect(owed()).toHaveLength(2)
+  expect(owed()).toHaveLength(6)
+})
+
+test('commissions that were owed since the approval of a contract are not owed again for its orders', () => {
+  const { book, ask, sign, owed, seller, stock, head, sale, receive } = open()
+  const contract = book.get(salesContract, sign(1))
+  const [{ id: contract_product_id, product_id, unit }] = contract.product_list as [ContractLine]
+  // Older versions did this when a contract was saved.
+  updateCommissions(book, contract, { number: contract.contract_no })
+  const [earned] = book.getOwned(contract, commission)
+  book.patch(commission, earned!.id, { status: payStatuses.paid })
+  const goods = { product_id, unit, quantity: 10, sale_price: 10 }
+  const product_data = [{ ...goods, contract_product_id }]
+  const order = stock('SaveSales', { op_type: 1, ...head, contract_id: contract.id, product_data }).id
+  ask('ContractInvoiceService.SaveContract', {
+    contractId: contract.id,
+    product_data: contract.product_list,
+  })
+  expect(owed()).toEqual([['seller', 11.3], ['fitter', 20]]) // prettier-ignore
+  expect(book.getOwned(contract, commission)[0]).toMatchObject({
+    employee_id: seller,
+    status: payStatuses.paid,
+  })
+
+  const back = { ...goods, quantity: 5, refund_product_id: sale(order).product_list[0].id }
+  receive(stock('SaveSales', { op_type: 2, ...head, relation_id: order, product_data: [back] }).id, 0)
+  expect(owed().slice(2)).toEqual([['seller', -5.65], ['fitter', -10]]) // prettier-ignore
 })
 
 test('commissions of a hidden department count in the total, and stay when others are saved', () => {

@@ -27,6 +27,7 @@ import {
   listManualCommissions,
   updateCommissions,
 } from '../../records/deals/commissions'
+import { updateContractCommissions, updateDeliveryCommissions } from '../../records/deals/contractCommissions'
 import type { Contract } from '../../records/deals/contracts'
 import { type Document, sales } from '../../records/deals/documents'
 import { netLineAmounts } from '../../records/goods/lineAmounts'
@@ -265,8 +266,15 @@ function saveLines(deal: Deal, { book }: Context, { product_data }: RequestField
     }
   })
   const changed = book.patch(kind, record.id, { product_list }) as typeof record
-  updateCommissions(book, changed, { number, isReturn })
+  if (!isSalesContract(deal)) return updateCommissions(book, changed, { number, isReturn })
+  updateContractCommissions(book, changed as Contract)
+  const hasNewCommissions = product_list.some((line, index) =>
+    enteredCommissionFields.some((field) => Number(line[field]) !== record.product_list[index]![field]),
+  )
+  updateDeliveryCommissions(book, changed as Contract, { refusesLocked: hasNewCommissions })
 }
+/** Returns whether the orders that deliver the deal earn its commissions. */
+const isSalesContract = ({ kind }: Deal) => kind === tradeSides.sales.contract.kind
 
 /** Returns a function that checks whether the user can see a commission. */
 const canSeeCommission =
@@ -282,11 +290,8 @@ function manualCommissions({ record }: Deal, context: Context) {
 }
 
 /** Replaces the manually entered commissions of a deal. Those that the user can't see stay. */
-function saveManualCommissions(
-  { kind, record, number, isReturn }: Deal,
-  context: Context,
-  { commission_data }: RequestFields,
-): void {
+function saveManualCommissions(deal: Deal, context: Context, { commission_data }: RequestFields): void {
+  const { kind, record, number, isReturn } = deal
   const { book } = context
   const canSee = canSeeCommission(context)
   const hiddenCommissions = listManualCommissions(book, record).filter((stored) => !canSee(stored))
@@ -301,7 +306,9 @@ function saveManualCommissions(
     }
   })
   if (enteredCommissions.some(({ id }) => hiddenIds.includes(Number(id)))) refuse('数据不存在或已被删除')
-  updateCommissions(book, record, { number, isReturn }, [...hiddenCommissions, ...enteredCommissions])
+  const manualCommissions = [...hiddenCommissions, ...enteredCommissions]
+  if (isSalesContract(deal)) updateContractCommissions(book, record as Contract, manualCommissions)
+  else updateCommissions(book, record, { number, isReturn }, manualCommissions)
   // Raises the revision of the deal, so that users who have the old list open can't overwrite this change.
   book.patchRaw(kind, record.id, {})
 }

@@ -26,7 +26,7 @@ function listEarnings<S extends Shape>(
   const where = {
     project_id,
     status: fields.pay_status ?? fields.status,
-    // Commissions of a contract are due only after its approval.
+    // Commissions are due only after the approval of their order or contract.
     audit_status: auditStatuses.approved,
     date: { from: fields.start_time, to: fields.end_time },
     add_time: { from: fields.start_time1, to: fields.end_time1 },

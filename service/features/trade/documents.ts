@@ -365,6 +365,8 @@ function saveRemarks(context: Context, fields: RequestFields) {
   const newAttachments = attachments.fromRequest!(fields) as Document['attach_list'] | undefined
   const originalSale = book.withHiddenRecords.find(side.kind, document.relation_id)
   const withNewSeller = (line: DocumentLine) => {
+    // An order that delivers a contract earns commissions for the employees who have them in the contract.
+    if (document.contract_id) return line
     const soldLine = originalSale?.product_list.find(({ id }) => id === line.refund_product_id)
     if (soldLine) {
       // A return deducts the commission from the employee who has it in the original sale. If the goods were sold by a

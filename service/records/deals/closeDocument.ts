@@ -11,6 +11,8 @@ import {
   moveRemainingGoods,
 } from '../goods/stockSteps'
 import { listManualCommissions, updateCommissions } from './commissions'
+import { updateDeliveryCommissions } from './contractCommissions'
+import { salesContract } from './contracts'
 import { calculateCostsAndCommissions } from './lineCosts'
 import { type Document, stockModes } from './documents'
 import { findSentBackPurchase } from './sentBackGoods'
@@ -70,7 +72,9 @@ export function closeAndMoveGoods(book: Book, side: TradeSide, document: Documen
       withoutSerial: piecesWithoutSerial(book, document, stepType),
     })
   }
-  return closed
+  if (name !== 'sales' || !closed.contract_id) return closed
+  updateDeliveryCommissions(book, book.withHiddenRecords.get(salesContract, closed.contract_id))
+  return book.withHiddenRecords.get(kind, closed.id)
 }
 
 /**

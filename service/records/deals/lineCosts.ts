@@ -8,6 +8,7 @@ import {
   commissionFields,
   calculateReturnedCommissions,
 } from './commissions'
+import { hasEarnedCommissions } from './contractCommissions'
 import { salesContract } from './contracts'
 import { calculateCostPrice } from './productPrices'
 import { type Document, type DocumentLine, sales } from './documents'
@@ -69,7 +70,7 @@ const hasEnteredCommissions = (line: Document['former_lines'][number]) =>
  * - Returned lines have the cost price of the original sale.
  * - If the document was closed before, its lines keep their former cost prices, except a 0 that no user has entered. They
  *   keep commissions that a user has entered, unless quantity, amount or employee have changed.
- * - For an order that delivers a contract, commissions aren't calculated.
+ * - For an order that delivers a contract, commissions aren't calculated here, see `updateDeliveryCommissions`.
  */
 export function calculateCostsAndCommissions(
   book: Book,
@@ -80,6 +81,7 @@ export function calculateCostsAndCommissions(
   if (order_status === orderStatuses.closed) return product_list
   const originalSale = book.withHiddenRecords.find(sales, relation_id)
   const originalContract = book.withHiddenRecords.find(salesContract, originalSale?.contract_id)
+  const wereEarnedWithContract = !!originalContract && hasEarnedCommissions(book, originalContract)
   return product_list.map((savedLine) => {
     const returnedLine = originalSale?.product_list.find(({ id }) => id === savedLine.refund_product_id)
     // If the cost became known after the sale, it may still be corrected, then also in the return.
@@ -89,8 +91,6 @@ export function calculateCostsAndCommissions(
     const cost_said = former?.cost_said ?? 0
     const hasFormerCost = former && (former.cost || cost_said)
     const cost = returnedLine?.cost ?? (hasFormerCost ? former.cost : currentCost())
-    // Employees get their commissions for the contract, not again for its deliveries.
-    if (contract_id) return { ...line, cost, cost_said }
     const keepsEnteredCommissions =
       former &&
       hasEnteredCommissions(former) &&
@@ -105,9 +105,13 @@ export function calculateCostsAndCommissions(
         ...pickFields(commissionFields, former),
         commission_mode: commissionModes.entered,
       }
-    // If the returned goods were sold by a contract, the commissions are in the line of the contract.
+    // The order gets its share of the contract's commissions when it is closed, see `updateDeliveryCommissions`.
+    if (contract_id) return { ...line, cost, cost_said, commission_mode: commissionModes.calculated }
+    // Employees may have earned the commissions with the contract. Then they are in the line of the contract.
     const contractLine =
-      returnedLine && originalContract?.product_list.find(({ id }) => id === returnedLine.contract_product_id)
+      returnedLine && wereEarnedWithContract
+        ? originalContract.product_list.find(({ id }) => id === returnedLine.contract_product_id)
+        : undefined
     const commissions = returnedLine
       ? calculateReturnedCommissions(contractLine ?? returnedLine, line)
       : calculateLineCommissions(book, line, document, former?.technical_erector_id)
