@@ -120,7 +120,16 @@ test('a fund request is paid out once, and is open again when that record is del
     ask('FinanceService.GetFundApplyList', { fund_type: 2, receive_status: 1 }).RecordCount
   expect([show().receive_status_cn, show().action_list.transfer, waiting()]).toEqual(['待转账', '1', 1])
 
-  const loanId = save(1, 300, { relation_id: applyId })
+  // It pays no more than was approved, and nobody else.
+  const { id: colleague } = book.first(employee, { real_name: '陆远' })!
+  const requireRequested = (money: number, fields: object) => {
+    expect(() => save(1, 300.01, fields)).toThrow('金额不能大于申请金额300.00')
+    expect(() => save(1, money, { ...fields, employee_id: colleague })).toThrow('只能支付给申请人周禾')
+  }
+  requireRequested(300, { relation_id: applyId })
+  const loanId = save(1, 200, { relation_id: applyId })
+  requireRequested(200, { loanId })
+  save(1, 300, { loanId })
   expect(show()).toMatchObject({
     receive_status_cn: '待确认接收',
     loan_id: loanId,

@@ -228,6 +228,7 @@ function saveLoan(
   { book }: Context,
 ) {
   const isNew = !(Number(loanId) > 0)
+  const storedRecord = isNew ? undefined : book.find(kind, loanId, { includeDeleted: true })
   // A new record can pay out what an employee has requested.
   const fundRequest = isNew && Number(fields.relation_id) > 0 && book.get(fundApply, fields.relation_id)
   if (fundRequest && (!isApproved(fundRequest) || fundRequest.fund_type !== loan_type))
@@ -240,8 +241,22 @@ function saveLoan(
   const saved = book.save(kind, { ...fields, category_id, relation_id }, loanId)
   if (saved.money <= 0) refuse('输入金额不能为0')
   if (!saved.paytype_id) refuse('请选择支付账户')
+  if (saved.relation_id) requireApprovedPayout(book, saved, storedRecord)
   requireUniqueCustomFields(book, kind, saved)
   return { id: saved.id }
+}
+
+/**
+ * Refuses a record that pays a fund request, if the payment goes to another employee or exceeds the requested amount. A stored
+ * record that already does so can still be changed otherwise.
+ */
+function requireApprovedPayout(book: Book, payout: Loan, storedRecord?: Loan): void {
+  const request = book.withHiddenRecords.get(fundApply, payout.relation_id, { includeDeleted: true })
+  const { employee_id, employee_name } = request
+  if (payout.employee_id !== employee_id && payout.employee_id !== storedRecord?.employee_id)
+    refuse(`该申请只能支付给申请人${employee_name}`)
+  if (payout.money > request.money && payout.money > (storedRecord?.money ?? 0))
+    refuse(`金额不能大于申请金额${formatAmount(request.money)}`)
 }
 
 /** Users with one of these rights can see the petty cash balance of an employee, to pay from it, but no records. */
