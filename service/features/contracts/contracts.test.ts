@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { rightsFor, user } from '../../core'
+import { auditSetting, rightsFor, user } from '../../core'
 import type { Ask, Reply } from '../../testing'
 import { customField } from '../../records/masterData/customFields'
 import { openShop } from '../trade/shop.testing'
@@ -114,6 +114,20 @@ test('a contract can be paid in parts, and later payments of its debt count', ()
     income_date: '2026-03-12',
   })
   expect(info().amount_balance).toBe('40.00')
+})
+
+test('a contract can use only the part of an advance that no pending payment uses', () => {
+  const { ask, id, service, paid, payee_id, paytype_id, book } = openWithContract()
+  const advance = { payee_id, add_type: 'pre_receive', amount: 50, paytype_id, date: '2026-03-01' }
+  ask('FinanceService.SavePreReceivable', advance)
+  const audit_user_list = [{ user_id: book.actor.user.id, user_name: '', audit_user_group_id: 0 }]
+  const { id: setting } = book.getOrCreate(auditSetting, { workflow_type: 1, module_id: 0 })
+  book.save(auditSetting, { audit_mode: 1, audit_user_list }, setting)
+  const pay = (offset_amount: number) =>
+    service('ContractPayment', { contractId: id, ...paid(0), offset_amount })
+  pay(30)
+  expect(() => pay(30)).toThrow('金额不能大于预收货款可用余额20.00')
+  pay(20)
 })
 
 test('only money counts as received, and bills are listed only for users who can open them', () => {

@@ -1,11 +1,15 @@
 import { isApproved } from '../../../src/shared/approvals'
 import { documentTypes } from '../../../src/shared/documents'
 import type { Context } from '../../actions'
-import { type RequestFields, logOperation, money, refuse, round } from '../../core'
+import { type Book, type RequestFields, formatAmount, logOperation, money, refuse, round } from '../../core'
 import { parsePaymentAccounts, buildPaymentRecords } from '../../records/deals/payment'
 import type { TradeSide } from '../../records/deals/tradeSides'
+import { advanceTypeNames, advanceTypes } from '../../records/money/advances'
+import { advanceBalance } from '../../records/money/advanceSides'
 import { saveBill } from '../../records/money/billEntry'
+import { pendingDeductions } from '../../records/money/counterpartyBalances'
 import { saveDebt } from '../../records/money/debtEntry'
+import { availablePettyCash } from '../../records/money/loans'
 
 /**
  * Records a full or partial payment for the approved contract `fields.contractId`. Refuses a total of 0, or above the amount
@@ -33,6 +37,7 @@ export function payContract(context: Context, side: TradeSide, fields: RequestFi
   const sum = round(paidNow + payment.advance + payment.pettyCash + payment.openAmount)
   if (!sum) refuse('请输入财务处理金额')
   if (sum > contract.amount_balance) refuse('财务处理金额大于待处理总额')
+  requireAvailableFunds(book, side, contract, payment)
 
   const paidRecord = { ...contract, op_type: documentTypes.order, order_no: contract.contract_no }
   const { bills, debts } = buildPaymentRecords(book, side, paidRecord, payment, fields)
@@ -45,4 +50,27 @@ export function payContract(context: Context, side: TradeSide, fields: RequestFi
     book.patch(side.debts.kind, id, { contract_id: contract.id })
   }
   logOperation(book, `${side.contract.kind.title}财务处理`, contract.contract_no)
+}
+
+/**
+ * Refuses a payment that takes more from the advance or the petty cash than is available. Other payments that await approval
+ * have already taken their part. Otherwise, this payment couldn't be approved after them.
+ */
+function requireAvailableFunds(
+  book: Book,
+  { name, advances }: TradeSide,
+  { payee_id, employee_id }: { payee_id: number; employee_id: number },
+  { advance, pettyCash }: { advance: number; pettyCash: number },
+): void {
+  if (advance) {
+    const balanceType = name === 'sales' ? 'pre_receive' : 'pre_pay'
+    const pending = pendingDeductions(book, balanceType, [payee_id]).get(payee_id) ?? 0
+    const available = Math.max(0, round(advanceBalance(book.withHiddenRecords, advances, payee_id) - pending))
+    const advanceName = advanceTypeNames[advances.ledger][advanceTypes.goods]
+    if (advance > available) refuse(`金额不能大于${advanceName}可用余额${formatAmount(available)}`)
+  }
+  if (pettyCash) {
+    const available = availablePettyCash(book, employee_id || -1)
+    if (pettyCash > available) refuse(`金额不能大于备用金可用余额${formatAmount(available)}`)
+  }
 }

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { auditSetting, periodLock } from '../../core'
 import { type Reply, openCompany } from '../../testing'
+import { account } from '../../records/masterData/accounts'
 import { category } from '../../records/masterData/categories'
 import { counterparty } from '../../records/masterData/counterparties'
 import { project } from '../../records/masterData/projects'
@@ -96,6 +97,26 @@ test('a claim is approved, paid by a bill, and open again when the bill is delet
   ask('FinanceService.DeleteExpenditure', { expenditureId: bill })
   expect(show(id)).toMatchObject({ status_cn: '待报销', action_list: { transfer_expenditure: '1' } })
   expect(list({ status: 10 })[0]).toEqual([id])
+})
+
+test('claims can use only the petty cash that no pending bill uses', () => {
+  const { ask, book, claim, saveClaim, pay, show } = open()
+  const { id: user_id } = book.actor.user
+  const audit_user_list = [{ user_id, user_name: '', audit_user_group_id: 0 }]
+  const { id: setting } = book.getOrCreate(auditSetting, { workflow_type: 2, module_id: 0 })
+  book.save(auditSetting, { audit_mode: 1, audit_user_list }, setting)
+  const { id: paytype_id } = book.first(account)!
+  const payout = { loan_type: 2, op_type: 1, employee_id: claim.employee_id, paytype_id, date: '2026-03-10' }
+  ask('FinanceService.SaveLoan', { ...payout, money: 1400 })
+  const [first, second] = [saveClaim({ money: 1000 }), saveClaim({ money: 1000 })]
+  const available = () => show(second).petty_cash_amount
+  expect(available()).toBe('1400.00')
+  const bills = [pay(first, 1000, { paytype_id: -3 })]
+  expect(available()).toBe('400.00')
+  // The form now uses petty cash for a part of the second claim.
+  bills.push(pay(second, 1000, { is_petty_cash_offset: 1, petty_cash_amount: 400 }))
+  for (const expenditureId of bills) ask('FinanceService.AuditExpenditure', { expenditureId, auditType: 1 })
+  expect([show(first).status_cn, show(second).status_cn, available()]).toEqual(['已报销', '已报销', '0.00'])
 })
 
 test('claims of a locked period can be neither approved nor reopened', () => {

@@ -15,6 +15,7 @@ import {
 import { type Bill, expenditure } from './bills'
 import { createCustomFieldFormatter } from '../masterData/customFieldValues'
 import { type ExpenseClaim, reimbursement } from './expenseClaims'
+import { availablePettyCash } from './loans'
 
 const auditTexts: Record<number, string> = {
   [auditStatuses.pending]: '待审核',
@@ -74,9 +75,7 @@ export function toClaimDetailReply(claim: ExpenseClaim, context: Context) {
     })),
     amount_balance: formatAmount(amountToPay(claim, billedAmount)),
     expenditure_id: bills.at(-1)?.id ?? 0, // a button opens the latest bill
-    petty_cash_amount: formatAmount(
-      canSeePettyCash ? balance(book.withHiddenRecords, 'petty_cash', { party: employee_id }).amount : 0,
-    ),
+    petty_cash_amount: formatAmount(canSeePettyCash ? availablePettyCash(book, employee_id) : 0),
     action_list: {
       ...allowedActions(book, reimbursement, claim, hasRight),
       transfer_expenditure: isPayable && canAddExpenses ? '1' : '0',

@@ -1,4 +1,4 @@
-import { approvalCodes, revocationCodes } from '../../../src/shared/approvals'
+import { approvalCodes, auditStatuses, revocationCodes } from '../../../src/shared/approvals'
 import { accountFlows } from '../../../src/shared/moneyFlows'
 import { loanTypes, loanCategoryIds } from '../../../src/shared/loans'
 import { pseudoAccountIds } from '../../../src/shared/accounts'
@@ -8,6 +8,7 @@ import {
   type StoredRecord,
   customFieldValues,
   attachments,
+  balance,
   int,
   date,
   fromLedger,
@@ -16,6 +17,7 @@ import {
   defineLedger,
   money,
   notBelow0,
+  round,
   text,
   formatAmount,
 } from '../../core'
@@ -140,6 +142,16 @@ export function recordPettyCashUse(book: Book, bill: Bill, employee_id = bill.em
   // The entry exists even with the amount 0: there may be more petty cash when the bill is approved.
   const usesPettyCash = bill.is_petty_cash_offset === 1 || bill.paytype_id === pseudoAccountIds.pettyCash
   book.replaceSingleOwned(bill, pettyCashUse, usesPettyCash ? use : undefined)
+}
+
+/**
+ * Returns how much of an employee's petty cash can still pay for something, in yuan. What bills that await approval will use
+ * is subtracted.
+ */
+export function availablePettyCash({ withHiddenRecords: book }: Book, employee_id: number): number {
+  const where = { employee_id, audit_status: auditStatuses.pending }
+  const { money: pendingUse } = book.totals(pettyCashUse, { where }, 'money')
+  return Math.max(0, round(balance(book, 'petty_cash', { party: employee_id }).amount - pendingUse))
 }
 
 const notOverdrawn = (what: string) =>
