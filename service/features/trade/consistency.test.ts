@@ -278,6 +278,7 @@ function openTrade(seed: number) {
 
   /** Compares the documents with the ledgers. */
   function check() {
+    const expectedReserved = new Map(goods.map((id) => [id, 0]))
     const expectedStock = new Map([[pot, 40], [soil, 0], [pump, 0], [care, 0]]) // prettier-ignore
     const toBuy = new Map(purchaseListIds.map((id) => [id, 7]))
     let expectedMoney = 0
@@ -303,6 +304,16 @@ function openTrade(seed: number) {
           expect(line.refund_quantity, order_no).toBeLessThanOrEqual(line.quantity)
           if (line.bill_id && document.audit_status !== 2)
             toBuy.set(line.bill_id, toBuy.get(line.bill_id)! - line.quantity * line.ratio)
+          const waitsToBeShipped =
+            direction === way(document) &&
+            document.order_status === 2 &&
+            document.audit_status === 3 &&
+            document.stock_mode !== 3
+          if (waitsToBeShipped)
+            expectedReserved.set(
+              line.product_id,
+              expectedReserved.get(line.product_id)! + line.balance * line.ratio,
+            )
           const moved = line.product_id === care ? 0 : (line.quantity - line.balance) * line.ratio
           expectedStock.set(
             line.product_id,
@@ -363,6 +374,9 @@ function openTrade(seed: number) {
     const stands = balancesBy(book, 'stock', 'item')
     for (const [id, count] of expectedStock)
       expect(stands.get(id)?.quantity ?? 0, `stock of ${id}`).toEqual(closeToSum(count))
+    const reserved = balancesBy(book, 'reserved', 'item')
+    for (const [id, count] of expectedReserved)
+      expect(reserved.get(id)?.quantity ?? 0, `reserved of ${id}`).toEqual(closeToSum(count))
     expect(balance(book, 'serial').quantity, 'serial numbers').toBe(expectedStock.get(pump))
     expect(inAccounts() - start, 'accounts').toEqual(
       closeToSum(expectedMoney - balance(book, 'petty_cash', { party: employee_id }).amount),

@@ -63,8 +63,8 @@ defineLedger('stock', ({ now, before, item, party, book }) => {
 // Reserved goods: those of closed sales, returned purchases and other outbound orders, until they are shipped. Item, party and
 // quantity are those of the ledger `stock`. Other documents can't promise the same goods again, unless the company allows to
 // sell more than it has. Transfers and production only need the goods to be there.
-defineLedger('reserved', ({ before, item, party, book }) =>
-  findOverbooking(book, { item, party }, before.quantity),
+defineLedger('reserved', ({ now, before, item, party, book }) =>
+  findOverbooking(book, { item, party }, { now: now.quantity, before: before.quantity }),
 )
 
 // Goods that never move, because they were returned before they had been shipped or received. The item is a line: that of the
@@ -91,18 +91,23 @@ export function availableStock(
   const { quantity: inStock } = balance(book, 'stock', place)
   if (isSettingOn(book.settings, 'sales_minus')) return inStock
   const { quantity: reserved } = balance(book, 'reserved', { ...place, ...(without && { without }) })
-  return round(inStock - reserved, 6)
+  // If more is reserved than in stock, nothing is left. A negative stock stays visible.
+  return Math.max(round(inStock - reserved, 6), Math.min(inStock, 0))
 }
 
 /**
- * Returns a message if a document reserves more than is available, and the company doesn't allow that. `reservedBefore` is what
- * others have reserved.
+ * Returns a message if a document has reserved more than was available, and the company doesn't allow that. `reserved` contains
+ * the reserved quantity `before` the document, and `now`.
  */
-function findOverbooking(book: Book, place: StockPlace, reservedBefore: number): string | undefined {
-  const reserved = balance(book, 'reserved', place).quantity
+function findOverbooking(
+  book: Book,
+  place: StockPlace,
+  reserved: { now: number; before: number },
+): string | undefined {
+  if (reserved.now <= reserved.before || isSettingOn(book.settings, 'sales_minus')) return
   const inStock = balance(book, 'stock', place).quantity
-  if (reserved <= reservedBefore || reserved <= inStock || isSettingOn(book.settings, 'sales_minus')) return
-  const reservedPart = reservedBefore > 0 ? `,其中${round(reservedBefore, 6)}待出库` : ''
+  if (reserved.now <= inStock) return
+  const reservedPart = reserved.before > 0 ? `,其中${round(reserved.before, 6)}待出库` : ''
   return `${describePlace(book, place)}的库存不足,现有${round(Math.max(inStock, 0), 6)}${reservedPart}`
 }
 
@@ -116,8 +121,10 @@ export function requireUnreservedStock(
 ): void {
   for (const { product_id: item } of document.product_list) {
     const place = { item, party: document.warehouse_id }
-    const reservedByOthers = balance(book, 'reserved', { ...place, without: document.id }).quantity
-    const message = findOverbooking(book, place, reservedByOthers)
+    const message = findOverbooking(book, place, {
+      now: balance(book, 'reserved', place).quantity,
+      before: balance(book, 'reserved', { ...place, without: document.id }).quantity,
+    })
     if (message) refuse(message)
   }
 }
