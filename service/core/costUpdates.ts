@@ -33,12 +33,16 @@ export function startCostUpdate(book: Book, product: number, price: number): voi
  * Runs the next step of an unfinished cost update. Returns false if there is none. `now` is the current time, such as
  * '2026-03-15 09:00:00'.
  */
-export const continueCostUpdates = (db: Db, now: string): boolean =>
+export function continueCostUpdates(db: Db, now: string): boolean {
+  const findNext = () => sql(db, 'select * from cost_updates limit 1').get() as CostUpdate | undefined
+  // Mostly there is nothing to do. Then the file needn't be locked.
+  if (!findNext()) return false
   transact(db, () => {
-    const next = sql(db, 'select * from cost_updates limit 1').get() as CostUpdate | undefined
+    const next = findNext()
     if (next) runStep(new Book(db, next.book, { user: { id: 0, name: '' }, now }), next)
-    return !!next
   })
+  return true
+}
 
 /** Updates the next records, and stores what is left to do. Records in locked periods don't change. */
 function runStep({ withHiddenRecords: book }: Book, update: CostUpdate): void {
