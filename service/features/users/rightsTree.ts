@@ -133,13 +133,17 @@ const groups = groupAllModules({
   系统: { book_list: '账本管理', audit_setting: '审核设置' },
 })
 
-const operations: Record<Operation, string> = {
+/** The operations that can be granted. Nobody gets a right to approve: approvers are chosen in the approval settings. */
+type GrantedOperation = Exclude<Operation, 'audit'>
+const grantedOperations = (module: ModuleKey) =>
+  operationsOf(module).filter((operation): operation is GrantedOperation => operation !== 'audit')
+
+const operations: Record<GrantedOperation, string> = {
   show: '显示',
   view: '查看',
   add: '添加',
   edit: '编辑',
   delete: '删除',
-  audit: '审核',
   transfer: '转账',
   balanceset: '调整余额',
   payment: '收付款',
@@ -171,7 +175,7 @@ export const buildRightsTree = (rights: Rights = {}): Node[] =>
         parentNode(
           name,
           module,
-          operationsOf(module).map((operation) => ({
+          grantedOperations(module).map((operation) => ({
             title: operations[operation],
             type: operation,
             is_checked: rights[module]?.[operation] === 1 ? 1 : 0,
@@ -200,7 +204,7 @@ export function parseRightsTree(json: string | undefined): Rights {
   const allModules = groups.flatMap(([, modules]) => Object.keys(modules) as ModuleKey[])
   const rights: Rights = {}
   for (const module of allModules)
-    for (const operation of operationsOf(module))
+    for (const operation of grantedOperations(module))
       if (checkedRights.has(`${module}.${operation}`)) (rights[module] ??= {})[operation] = 1
   return rights
 }
