@@ -1,6 +1,7 @@
 import { type Actions, type Context, adminAction } from '../../actions'
-import { type RequestFields, type Role, accountBook, parseList, refuse, role } from '../../core'
+import { type RequestFields, type Role, accountBook, refuse, role } from '../../core'
 import { changeAccessAndReassignApprovals, creatorName } from '../../records/office/users'
+import { changeAccessibleBooks } from './bookAccess'
 import { parseRightsTree, buildRightsTree } from './rightsTree'
 
 // Roles and templates of rights. Both are records of the kind `role`. A role has rights for each book by its id, a template
@@ -12,7 +13,7 @@ const templateRightsId = 0
 /** Converts a role into a reply. Without one, returns the default values for a new role. */
 function toRoleReply(context: Context, storedRole: Role | undefined) {
   const { company } = context
-  const { rights: _, ...fields } = storedRole ?? { ...role.defaults, id: 0 }
+  const { rights: _, former_rights: __, ...fields } = storedRole ?? { ...role.defaults, id: 0 }
   return {
     ...fields,
     user_name: storedRole ? creatorName(company, storedRole) : '',
@@ -54,7 +55,9 @@ export const UserService = {
   GetRoleValueList2: adminAction(({ currentRoleId }, context) => {
     const storedRole = findRole(context, { role_id: currentRoleId })
     const bookId = storedRole?.is_template ? templateRightsId : context.book.id
-    return { role_value_list: buildRightsTree(storedRole?.rights[bookId]) }
+    return {
+      role_value_list: buildRightsTree(storedRole?.rights[bookId] ?? storedRole?.former_rights[bookId]),
+    }
   }),
 
   SaveRole_Step1: adminAction((fields, context) => {
@@ -66,16 +69,10 @@ export const UserService = {
   }),
 
   SaveRole_Step2: adminAction((fields, context) => {
-    const { id, rights } = findRole(context, fields) ?? refuse('角色不存在或已被删除')
-    const bookIds = parseList(fields.book_list ?? '', 'book_list')
-      .filter(({ is_checked }) => Number(is_checked) === 1)
-      .map(({ book_id }) => context.company.get(accountBook, book_id).id)
-    if (!bookIds.length) refuse('最少请选择一个账本')
-    const newRights = Object.fromEntries(bookIds.map((bookId) => [bookId, rights[bookId] ?? {}]))
-    changeAccessAndReassignApprovals(
-      context,
-      () => void context.company.patch(role, id, { rights: newRights }),
-    )
+    const { company } = context
+    const storedRole = findRole(context, fields) ?? refuse('角色不存在或已被删除')
+    const changes = changeAccessibleBooks(company, storedRole, fields.book_list)
+    changeAccessAndReassignApprovals(context, () => void company.patch(role, storedRole.id, changes))
   }),
 
   SaveRole_Step3: adminAction((fields, context) => {

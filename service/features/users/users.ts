@@ -37,6 +37,7 @@ import {
   displayName,
   logUserChange,
 } from '../../records/office/users'
+import { changeAccessibleBooks } from './bookAccess'
 import { parseRightsTree, buildRightsTree } from './rightsTree'
 
 // The users of a company: their data, the books that they can open, and their rights and approvals in each book.
@@ -183,24 +184,18 @@ export const UserService = {
 
   SaveUser_Step2: adminAction(({ id, book_list }, context) => {
     const { company } = context
-    const { rights } = company.get(users, id)
-    const bookIds = parseList(book_list ?? '', 'book_list')
-      .filter(({ is_checked }) => Number(is_checked) === 1)
-      .map(({ book_id }) => company.get(accountBook, book_id).id)
-    if (!bookIds.length) refuse('最少请选择一个账本')
-    const newRights = Object.fromEntries(bookIds.map((bookId) => [bookId, rights[bookId] ?? {}]))
+    const changes = changeAccessibleBooks(company, company.get(users, id), book_list)
     logUserChange(company, Number(id), '修改可用账本')
-    changeAccessAndReassignApprovals(
-      context,
-      () => void company.patch(users, Number(id), { rights: newRights }),
-    )
+    changeAccessAndReassignApprovals(context, () => void company.patch(users, Number(id), changes))
   }),
 
-  /** Returns the rights of a user in the selected book. */
+  /** Returns the rights of a user in the selected book, or those that he had there before the book was taken away. */
   GetRoleValueList: signedInAction(({ currentUserId }, context) => {
     const { user, book } = context
     const account = Number(currentUserId) === user.id ? user : getManageableUser(context, currentUserId)
-    return { role_value_list: buildRightsTree(sessions.rightsInBook(account, book.id)) }
+    const canOpen = isAdministrator(account) || account.rights[book.id]
+    const rights = canOpen ? sessions.rightsInBook(account, book.id) : account.former_rights[book.id]
+    return { role_value_list: buildRightsTree(rights) }
   }),
 
   SaveUser_Step3: adminAction(({ id, role_values }, context) => {
