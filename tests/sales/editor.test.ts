@@ -264,5 +264,6 @@ test('a salesperson who was just selected stays when the usual one is loaded lat
   )
   release()
   await reply
+  await pickDay(page, '时间')
   await expect(button(page, /^销售员/)).toContainText('顾青')
 })
