@@ -70,11 +70,11 @@ test('a member pays the discounted price with card and cash, and reopening the o
   await expect(app.top).toHaveAttribute('data-page', 'memberOrderPaymentFinance')
 })
 
-test('a return gives back points for what was paid with points, and money for the rest', async ({
+test('a return gives back to the card what the card has paid, and money for the rest', async ({
   app,
   page,
 }) => {
-  const { ask, payee_id, holds } = await addMember(app, { points: 900 })
+  const { ask, payee_id, holds } = await addMember(app, { balance: 50, points: 900 })
   await ask('SaveMemberSetting', { is_deduct_integral: 1, one_integral_to_yuan: 0.1 })
   const { ids, warehouse: warehouse_id } = await addGoods(app, { 花盆: { stock: 40 } })
   const order = { is_member_order: 1, payee_id, date: '2026-03-18', warehouse_id }
@@ -92,7 +92,7 @@ test('a return gives back points for what was paid with points, and money for th
     return id as number
   }
   const salesId = await sell(10, { offset_integral: 300, amount: 70 })
-  expect(await holds()).toEqual([0, 600])
+  expect(await holds()).toEqual([50, 600])
 
   await enter(app, 'editorSalesOrder', { refundSalesId: salesId, op_type: 2, refundSalesTag: 1 })
   await button(page, /^1\. 花盆/).click()
@@ -108,7 +108,7 @@ test('a return gives back points for what was paid with points, and money for th
   await expect(app.top).toContainText('应退余额 :0.00')
   await button(page, '保存').click()
   await expect(app.toast).toHaveText('操作成功')
-  expect(await holds()).toEqual([0, 750])
+  expect(await holds()).toEqual([50, 750])
 
   // The other goods are returned without the order, and refunded over two accounts.
   const { salesInfo } = await app.ask('StockService', 'GetSalesInfo', { salesId })
@@ -131,21 +131,21 @@ test('a return gives back points for what was paid with points, and money for th
   await expect(app.top).toContainText('应退余额 :0.00')
   await button(page, '保存').click()
   await expect(app.toast).toHaveText('操作成功')
-  expect(await holds()).toEqual([0, 900])
+  expect(await holds()).toEqual([50, 900])
 
-  // If points have paid everything, no refund is asked for.
+  // If the card has paid everything, no refund is asked for.
   await enter(app, 'editorSalesOrder', {
-    refundSalesId: await sell(2, { offset_integral: 200, amount: 0 }),
+    refundSalesId: await sell(5, { offset_balance: 30, offset_integral: 200, amount: 0 }),
     op_type: 2,
     refundSalesTag: 1,
   })
   await button(page, '下一步(财务处理)').click()
   await app.skip(1000)
-  await expect(app.top).toContainText('退回积分 :200 (抵20.00元)应退余额 :0.00')
+  await expect(app.top).toContainText('退回会员余额 :30.00退回积分 :200 (抵20.00元)应退余额 :0.00')
   await expect(amount).toBeHidden()
   await button(page, '保存').click()
   await expect(app.toast).toHaveText('操作成功')
-  expect(await holds()).toEqual([0, 900])
+  expect(await holds()).toEqual([50, 900])
 
   // Points that have paid an order can pay it again, even if payments with points were turned off.
   const again = await sell(1, { offset_integral: 50, amount: 5 })
@@ -159,7 +159,7 @@ test('a return gives back points for what was paid with points, and money for th
   await page.getByLabel('本次实收', { exact: true }).fill('0')
   await button(page, '保存').click()
   await expect(app.toast).toHaveText('操作成功')
-  expect(await holds()).toEqual([0, 850])
+  expect(await holds()).toEqual([50, 850])
 })
 
 test("users who can only sell to members see members' orders with amounts", async ({ app, page }) => {

@@ -149,6 +149,39 @@ test('a return refunds points in proportion to the returned goods', () => {
   expect(holds()).toEqual([100, 500])
 })
 
+test('a return gives back to the card what the card has paid, also if the member is hidden by then', () => {
+  const { book, stock, member, order, settle, holds, sale, line, payee_id, state, ask } = openCashier()
+  const salesId = order(10)
+  // The balance pays 50.01 of 100 yuan, points 19.99, and money the rest.
+  settle(salesId, { offset_balance: 50.01, offset_integral: 199.9, amount: 30 })
+  member('SaveMember', { memberId: payee_id, status: 2 })
+  const [{ id: refund_product_id }] = sale(salesId).product_list
+  const giveBack = (quantity: number, amount: number) => {
+    const product_data = [line(quantity, { refund_product_id })]
+    const id = order(0, { op_type: 2, relation_id: salesId, product_data })
+    expect(() => settle(id, { amount: amount + 0.01 })).toThrow('不能大于订单总额')
+    settle(id, { amount })
+    expect(sale(id)).toMatchObject({ amount: `${quantity}0.00`, amount_balance: '0.00' })
+    return id
+  }
+  giveBack(5, 15)
+  const rest = giveBack(5, 15)
+  expect([holds(), state().money]).toEqual([[100, 500], 0])
+  const spent = () => [
+    member('GetAccountList', { payee_id, flow_type: 2 }).consume_amount,
+    ask('FinanceService.TurnoverStatistic', {}).card_consume_amount,
+  ]
+  expect(spent()).toEqual(['0.00', '0.00'])
+
+  stock('RevokeSales', { salesId: rest })
+  expect([holds()[0], spent()]).toEqual([75, ['25.00', '25.00']])
+  expect(sale(rest)).toMatchObject({ refund_balance: '25.00' })
+  // What the member has spent of the refund can't be taken back.
+  settle(rest, { amount: 15 })
+  book.save(memberBalance, { payee_id, date: '2026-03-12', flow_type: 4, amount: -90 })
+  expect(() => stock('RevokeSales', { salesId: rest })).toThrow('会员余额仅剩10.00元')
+})
+
 test('a reopened order can be paid with the same points again, even if the rules have changed, but not with more', () => {
   const { stock, member, order, settle, sale, holds } = openCashier()
   const id = order(10)

@@ -39,7 +39,7 @@ import { calculateCostsAndCommissions } from '../../records/deals/lineCosts'
 import { allowedProfitActions, canSeeProfit } from '../../records/deals/profit'
 import { listDealMoney } from '../../records/deals/dealMoney'
 import { hasPendingGoods, toDocumentReply, hideAllAmounts } from '../../records/deals/documentReply'
-import { refundablePoints } from '../../records/members/balanceAndPoints'
+import { refundableCardPayment } from '../../records/members/balanceAndPoints'
 import { pointsPaymentTerms } from '../../records/members/cardPayment'
 import { type Document, type DocumentLine } from '../../records/deals/documents'
 import { linePrice } from '../../records/goods/lineAmounts'
@@ -119,9 +119,13 @@ function pointsPaymentReply(
   return most_integral < Infinity ? { one_integral_to_yuan, most_integral } : {}
 }
 
-function refundablePointsReply(book: Book, document: Document) {
-  const { points, worth } = refundablePoints(book, document)
-  return { refund_integral: points, refund_integral_money: formatAmount(worth) }
+function refundableCardPaymentReply(book: Book, document: Document) {
+  const { balance, points, worth } = refundableCardPayment(book, document)
+  return {
+    refund_balance: formatAmount(balance),
+    refund_integral: points,
+    refund_integral_money: formatAmount(worth),
+  }
 }
 
 /** Converts lines for a document of the other side, with that side's prices. */
@@ -223,8 +227,8 @@ function toDetailReply(side: TradeSide, document: Document, context: Context) {
     // Amounts that earlier returns have taken from discount and carriage. Lines contain the same for quantities.
     refund_discount_amount: formatAmount(returnTotals.discount_amount),
     refund_carriage: formatAmount(returnTotals.carriage),
-    // Points that a return will give back, until it is closed.
-    ...(isSalesReturn && !isClosed && refundablePointsReply(book, document)),
+    // What a return will give back to the member's card, until it is closed.
+    ...(isSalesReturn && !isClosed && refundableCardPaymentReply(book, document)),
     ...(isMemberSale && !isClosed && pointsPaymentReply(book, document)),
     refund_list: toLinkedDocuments(returns),
     source_list: toLinkedDocuments(originalDocument ? [originalDocument] : []),

@@ -86,6 +86,7 @@ const calculatedAmounts = [
   'amount_include_tax',
   'refund_discount_amount',
   'refund_carriage',
+  'refund_balance',
   'refund_integral_money',
 ]
 let amountFields: Set<string> | undefined

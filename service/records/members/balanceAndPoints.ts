@@ -78,7 +78,10 @@ function requireMemberAndSign(
   if (isIncrease ? change <= 0 : change >= 0) refuse('输入金额不能为0')
 }
 
-/** A change of a member's prepaid balance, in yuan: positive for recharges, negative for payments. */
+/**
+ * A change of a member's prepaid balance, in yuan: positive for recharges, negative for payments. The refund of a payment has
+ * the flow of payments, too, so that their sums are what members have really spent.
+ */
 export const memberBalance = defineKind(
   'memberBalance',
   {
@@ -97,7 +100,8 @@ export const memberBalance = defineKind(
     charge_amount: 'give_amount',
     deriveFields(change, book) {
       const { flow_type, amount, give_amount } = change
-      const isIncrease = flow_type === balanceFlows.recharged || flow_type === balanceFlows.raised
+      const isRefund = flow_type === balanceFlows.spent && amount > 0
+      const isIncrease = flow_type === balanceFlows.recharged || flow_type === balanceFlows.raised || isRefund
       requireMemberAndSign(book, change, amount, { isIncrease })
       if (give_amount < 0) refuse('赠送金额不能小于0')
       return {}
@@ -341,27 +345,49 @@ function amountPaidByPoints(book: Book, order: Document): number {
 const pointsWorth = (book: Book, order: Document, spent: CreditEntry) =>
   spent.worth || amountPaidByPoints(book, order)
 
-/**
- * Returns how many points a member can get back for returned goods, and their value in yuan. Both are 0 if the goods weren't
- * paid with points.
- */
-export function refundablePoints(book: Book, returnDocument: Document): { points: number; worth: number } {
-  const { relation_id: orderId } = returnDocument
-  const order = orderId ? book.withHiddenRecords.find(sales, orderId) : undefined
-  const spentEntry =
-    order && book.getOwned(order, memberCredit).find(({ flow_type }) => flow_type === creditFlows.spent)
-  if (!spentEntry) return { points: 0, worth: 0 }
-  const shareOf = createShareCalculator(book, returnDocument)
-  return { points: shareOf(-spentEntry.integral), worth: shareOf(pointsWorth(book, order!, spentEntry)) }
+/** What a member's card has paid for goods. Or what it gets back for them. */
+export interface CardPayment {
+  /** Amount from the balance, in yuan. */
+  balance: number
+  points: number
+  /** Amount that the points pay, in yuan. */
+  worth: number
 }
 
 /**
- * Books the points that a member gets back and loses when he returns goods. A second call for the same return replaces these
- * entries.
- * - He gets back `refundedPoints`, which had paid for the goods.
- * - He loses the points that he had earned by buying the goods, but never more than he has.
+ * Returns what a member's card gets back for returned goods: their share of what it has paid for the order. The rest of the
+ * return's total was paid with money. All values are 0 if the card has paid nothing, or if the return has no order.
  */
-export function adjustPointsForReturn(book: Book, returnDocument: Document, refundedPoints: number): void {
+export function refundableCardPayment(book: Book, returnDocument: Document): CardPayment {
+  const { relation_id: orderId, total_amount } = returnDocument
+  const allRecords = book.withHiddenRecords
+  const order = orderId ? allRecords.find(sales, orderId) : undefined
+  if (!order) return { balance: 0, points: 0, worth: 0 }
+  const shareOf = createShareCalculator(book, returnDocument)
+  const paidFromBalance = allRecords
+    .getOwned(order, memberBalance)
+    .reduce((sum, { amount }) => round(sum - amount), 0)
+  const balance = paidFromBalance && shareOf(paidFromBalance)
+  const spentPoints = allRecords
+    .getOwned(order, memberCredit)
+    .find(({ flow_type }) => flow_type === creditFlows.spent)
+  if (!spentPoints) return { balance, points: 0, worth: 0 }
+  // Two rounded shares can exceed the total by a cent.
+  const worth = Math.min(shareOf(pointsWorth(book, order, spentPoints)), round(total_amount - balance))
+  return { balance, points: shareOf(-spentPoints.integral), worth }
+}
+
+/**
+ * Books what a member's card gets back and loses when he returns goods. A second call for the same return replaces these
+ * entries.
+ * - It gets back `refund`, which had paid for the goods.
+ * - It loses the points that the member had earned by buying the goods, but never more than there are.
+ */
+export function updateCardForReturn(
+  book: Book,
+  returnDocument: Document,
+  { balance: refundedBalance, points: refundedPoints }: CardPayment,
+): void {
   const { relation_id: orderId, payee_id } = returnDocument
   // Points earned by the order, or by all purchases if the return has no order. `charge_amount` is the column for points.
   const [earned] = book.withHiddenRecords.query<{ points: number }>(
@@ -376,6 +402,11 @@ export function adjustPointsForReturn(book: Book, returnDocument: Document, refu
   const lostPoints = Math.min(shareOf(earned!.points), round(currentPoints + refundedPoints))
 
   const commonFields = { ...memberShopAndDate(returnDocument), remark: returnDocument.order_no }
+  book.replaceSingleOwned(
+    returnDocument,
+    memberBalance,
+    refundedBalance ? { ...commonFields, flow_type: balanceFlows.spent, amount: refundedBalance } : undefined,
+  )
   book.replaceOwned(returnDocument, memberCredit, [
     ...(refundedPoints ? [{ ...commonFields, flow_type: creditFlows.raised, integral: refundedPoints }] : []),
     ...(lostPoints > 0 ? [{ ...commonFields, flow_type: creditFlows.lowered, integral: -lostPoints }] : []),

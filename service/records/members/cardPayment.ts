@@ -4,40 +4,34 @@ import { type Book, type Kind, type RequestFields, money, refuse, round, formatA
 import type { Document } from '../deals/documents'
 import type { Payment } from '../deals/payment'
 import {
+  type CardPayment,
   memberBalance,
   memberCredit,
   updateCardForSale,
   snapshotPoints,
-  refundablePoints,
-  adjustPointsForReturn,
+  refundableCardPayment,
+  updateCardForReturn,
 } from './balanceAndPoints'
 import { getPointsRules } from './members'
 import { createOrReturnPackages, memberPackage, packageReturn } from './packages'
 
 // Payments of orders from the member card. They create no bills, since the money came in with the recharges.
 
-interface CardPayment {
-  /** Paid from the balance, in yuan. */
-  balance: number
-  points: number
-  /** Amount that the points pay, in yuan. */
-  worth: number
-}
-
 /**
- * Returns the points that a return refunds to the card: those that have paid the goods, or fewer if the request contains
- * `offset_integral`. The rest is refunded as money.
+ * Returns what a return refunds to the card: the balance and the points that have paid the goods, or fewer points if the
+ * request contains `offset_integral`. The rest is refunded as money.
  */
 function parseCardRefund(
   book: Book,
   returnDocument: Document,
   { offset_integral }: RequestFields,
 ): CardPayment {
-  const refundable = refundablePoints(book, returnDocument)
+  const refundable = refundableCardPayment(book, returnDocument)
   const points =
     offset_integral === undefined ? refundable.points : money.parse(offset_integral || '0', '积分')
   if (points < 0 || points > refundable.points) refuse(`积分最多退回${refundable.points}`)
-  return { balance: 0, points, worth: points ? round((refundable.worth * points) / refundable.points) : 0 }
+  const worth = points ? round((refundable.worth * points) / refundable.points) : 0
+  return { balance: refundable.balance, points, worth }
 }
 
 /**
@@ -63,16 +57,14 @@ export function pointsPaymentTerms(
 
 /**
  * Parses from a request what the member's card pays of a document. All values are 0 if the card isn't used.
- * - `balance`: yuan paid from the balance.
- * - `points`: points spent. For a return, points given back.
- * - `worth`: value of these points in yuan.
+ * For a return, the values are what the card gets back.
  * Refuses payments that exceed the unpaid amount or break the company's rules for points.
  */
 export function parseCardPayment(book: Book, document: Document, fields: RequestFields): CardPayment {
   const { is_member_order, op_type, total_amount } = document
   const parseAmount = (name: string) => money.parse(fields[name] ?? '', '抵扣金额')
   const [balance, points] = [parseAmount('offset_balance'), parseAmount('offset_integral')]
-  // A return gives back only points. With a balance it is refused below.
+  // The refund to the balance isn't entered. A return whose request contains one is refused below.
   if (isReturn(document) && !balance) return parseCardRefund(book, document, fields)
   if (!balance && !points) return { balance, points, worth: 0 }
   if (balance < 0 || points < 0) refuse('抵扣金额不能小于0')
@@ -95,8 +87,8 @@ export function parseCardPayment(book: Book, document: Document, fields: Request
 /**
  * Updates the member's card when a sale or a return is closed.
  * - Sale: deducts the balance and points that the member pays with. Adds the earned points and the sold packages.
- * - Return: gives back the points that had paid for the goods. Removes the earned points and the sold packages. The balance
- *   doesn't change: `closeDocument` books the rest of the refund as money or as a debt.
+ * - Return: gives back the balance and the points that had paid for the goods. Removes the earned points and the sold
+ *   packages. `closeDocument` books the rest of the refund as money or as a debt.
  * - `card`: what the card pays, from `parseCardPayment`.
  * - `payment`: what the member pays with money, from `parsePayment`. It can earn points.
  */
@@ -104,7 +96,7 @@ export function updateMemberCard(book: Book, document: Document, card: CardPayme
   const cash = round(payment.accounts.reduce((sum, account) => sum + account.money, 0))
   if (document.is_member_order && document.op_type === documentTypes.order)
     updateCardForSale(book, document, { ...card, cash })
-  if (isReturn(document)) adjustPointsForReturn(book, document, card.points)
+  if (isReturn(document)) updateCardForReturn(book, document, card)
   createOrReturnPackages(book, document)
 }
 
