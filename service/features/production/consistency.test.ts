@@ -3,9 +3,10 @@ import { balance, balancesBy, round } from '../../core'
 import { seededRandom, runRandomSteps } from '../../core/consistency.testing'
 import { expenditure } from '../../records/money/bills'
 import { payable } from '../../records/money/debts'
-import { flowCodesFor, unusedQuantity, taskMove } from '../../records/production/taskMoves'
+import { type TaskMove, flowCodesFor, unusedQuantity, taskMove } from '../../records/production/taskMoves'
 import {
   type Task,
+  type TaskMaterial,
   outProduct,
   outTask,
   quickProduct,
@@ -226,12 +227,18 @@ function openAll(seed: number) {
   }
 
   /** Sums up the movements of a line from the records of its task. */
-  const sumMoved = (task_id: number, role: 'material' | 'product', direction: 1 | 2, line_id: number) =>
+  const sumMoved = (
+    task_id: number,
+    role: 'material' | 'product',
+    direction: 1 | 2,
+    line_id: number,
+    measure = (line: TaskMove['lines'][number]) => line.quantity,
+  ) =>
     book
       .all(taskMove, { where: { task_id, flow: flowCodesFor(role, direction) } })
       .flatMap(({ lines }) => lines)
       .filter((each) => each.line_id === line_id)
-      .reduce((sum, { quantity }) => sum + quantity, 0)
+      .reduce((sum, line) => sum + measure(line), 0)
 
   function checkConsistency() {
     for (const each of book.all(taskMaterial)) {
@@ -264,9 +271,13 @@ function openAll(seed: number) {
     )
 
     for (const { id } of book.all(task)) {
-      const material = book
-        .getOwned({ id }, taskMaterial)
-        .reduce((sum, each) => sum + each.purchase_price * (each.issued + each.returned), 0)
+      const materialValue = (line: TaskMaterial) => {
+        if (line.has_entered_price) return line.purchase_price * (line.issued + line.returned)
+        const value = (direction: 1 | 2) =>
+          sumMoved(id, 'material', direction, line.id, ({ quantity, price }) => quantity * price)
+        return value(1) - value(2)
+      }
+      const material = book.getOwned({ id }, taskMaterial).reduce((sum, line) => sum + materialValue(line), 0)
       const done = book.all(work, { where: { task_id: id } }).reduce((sum, { amount }) => sum + amount, 0)
       expect(Number(shop.info(id).amout)).toBeCloseTo(material + done, 1)
     }

@@ -1,6 +1,7 @@
 import { moveDirections, workshopTypes } from '../../../src/shared/production'
 import { type Actions, type Context, actionWithRight, viewAction } from '../../actions'
 import { type RequestFields, refuse } from '../../core'
+import { averageIssuedPrice, listMaterialsWithCost, materialPrice } from '../../records/production/taskCosts'
 import {
   type TaskMove,
   flowCodesFor,
@@ -46,7 +47,7 @@ function listMaterials(fields: RequestFields, context: Context) {
   // undefined: the stock of all warehouses counts. 0: the user hasn't selected a warehouse yet.
   const warehouseId = fields.warehouse_id === undefined ? undefined : Number(fields.warehouse_id) || 0
   const direction = fields.op_type ? parseDirection(fields.op_type) : undefined
-  const lines = book.getOwned(task, taskMaterial)
+  const lines = listMaterialsWithCost(book, task)
   return maskPrices(context, {
     MaterialList: lines.map((line) => ({
       ...toMaterialReply(context, line, warehouseId),
@@ -73,7 +74,8 @@ function moveMaterials(fields: RequestFields, { book }: Context) {
       line,
       quantity: valueOf(line.id, 'picking_quantity'),
       maxQuantity: maxMaterialQuantity(book, line, direction, Number(warehouse_id) || 0),
-      price: line.purchase_price,
+      price:
+        direction === moveDirections.forward ? materialPrice(book, line) : averageIssuedPrice(book, line),
     })),
   )
 }

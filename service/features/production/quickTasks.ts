@@ -6,7 +6,13 @@ import { product } from '../../records/goods/products'
 import { numbersToTexts, hidePrices, unitPrices } from '../../records/goods/productReply'
 import { creatorName } from '../../records/office/users'
 import { defaultPrice } from '../../records/production/defaultPrices'
-import { calculateTaskCost, divideTaskCost, expectedMaterialCost } from '../../records/production/taskCosts'
+import {
+  calculateTaskCost,
+  divideTaskCost,
+  expectedMaterialCost,
+  listMaterialsWithCost,
+  materialPrice,
+} from '../../records/production/taskCosts'
 import {
   type TaskMove,
   flowCodesFor,
@@ -57,15 +63,15 @@ function saveLines(
 }
 
 /**
- * Sets the price of each product to its cost, unless the user has entered another price. `formerLines` are the products before
- * the save. The form starts with their prices, and for a new line with the purchase price of the product.
+ * Sets the price of each product to its present cost, unless the user has entered another price. `formerLines` are the products
+ * before a save. The form starts with their prices, and for a new line with the purchase price of the product.
  */
-function updateProductPrices(book: Book, task: QuickTask, formerLines: QuickProduct[]): void {
+function updateProductPrices(book: Book, task: QuickTask, formerLines?: QuickProduct[]): void {
   const lines = book.getOwned(task, quickProduct)
   const costs = divideTaskCost(book, expectedMaterialCost(book, task), lines)
   for (const line of lines) {
     const { id, measured, purchase_price, quantity } = line
-    const former = formerLines.find((other) => other.id === id && other.measured === measured)
+    const former = (formerLines ?? lines).find((other) => other.id === id && other.measured === measured)
     const filledInPrice = former ? former.calculated_price : defaultPrice(book, line)
     const hasEnteredPrice = ![0, filledInPrice].includes(purchase_price)
     const price = (!hasEnteredPrice && costs.get(id)) || purchase_price
@@ -168,9 +174,10 @@ function issueMaterials(fields: RequestFields, { book }: Context) {
       line,
       maxQuantity: maxMaterialQuantity(book, line, direction, Number(warehouse_id) || 0),
       quantity: valueOf(line.id, 'outbound_quantity'),
-      price: line.purchase_price,
+      price: materialPrice(book, line),
     })),
   )
+  updateProductPrices(book, task)
 }
 
 /** Puts products into a warehouse, in the quantities of a form. */
@@ -178,17 +185,24 @@ function receiveProducts(fields: RequestFields, { book }: Context) {
   const task = book.get(quickTask, fields.task_id)
   const { warehouse_id, remark } = fields
   const direction = moveDirections.forward
-  const lines = book.getOwned(task, quickProduct)
-  const valueOf = parseLineValues(book, lines, fields.product_data, 'product_data')
+  const valueOf = parseLineValues(
+    book,
+    book.getOwned(task, quickProduct),
+    fields.product_data,
+    'product_data',
+  )
+  // Material may have been bought since the task was planned.
+  updateProductPrices(book, task)
   moveTaskGoods(
     book,
     { kind: quickTask, task },
     { role: 'product', direction, warehouse_id, remark },
-    lines.map((line) => ({
+    book.getOwned(task, quickProduct).map((line) => ({
       line,
       maxQuantity: maxProductQuantity(line, direction),
       quantity: valueOf(line.id, 'inbound_quantity'),
       price: line.purchase_price,
+      has_calculated_price: line.calculated_price === line.purchase_price ? 1 : 0,
     })),
   )
 }
@@ -221,7 +235,7 @@ export const ProductionService = {
     ({ task_id, warehouse_id }, context) => {
       const { book } = context
       const warehouseId = Number(warehouse_id) || 0
-      const lines = book.getOwned(book.get(quickTask, task_id), taskMaterial)
+      const lines = listMaterialsWithCost(book, book.get(quickTask, task_id))
       return maskPrices(context, {
         MaterialList: lines.map((line) => ({
           ...withProductPicture(context)(line),

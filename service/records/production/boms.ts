@@ -17,7 +17,7 @@ import {
 } from '../../core'
 import { goodsLineFields, resolveLineUnits, productUnits } from '../goods/goodsLines'
 import { type Product, product } from '../goods/products'
-import { defaultPrice, hadNoPrice, wasDefaultPrice } from './defaultPrices'
+import { defaultPrice, wasFilledIn } from './defaultPrices'
 
 // Bills of materials: the materials and procedures that a product needs. They are parts of the product. Procedures are
 // copied from a library.
@@ -84,10 +84,7 @@ export const bomMaterial = defineKind(
     deriveFields: (line, book) => resolveLineUnits(book, [requireNonNegativeQuantity(line)])[0]!,
     migrateFields(line, book, stored) {
       if ('has_entered_price' in stored) return {}
-      const wasTakenOver = line.purchase_price
-        ? wasDefaultPrice(book, line, line.purchase_price)
-        : hadNoPrice(book, line)
-      return { has_entered_price: wasTakenOver ? 0 : 1 }
+      return { has_entered_price: wasFilledIn(book, line) ? 0 : 1 }
     },
   },
 )

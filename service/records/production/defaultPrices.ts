@@ -35,7 +35,7 @@ export function wasDefaultPrice(
  * Returns whether the product of an older line probably had no price yet when the line was added. Then a price of 0 was filled
  * in, and not entered for free goods.
  */
-export function hadNoPrice(book: Book, line: GoodsLine & Pick<BaseRecord, 'id'>): boolean {
+function hadNoPrice(book: Book, line: GoodsLine & Pick<BaseRecord, 'id'>): boolean {
   // Prices and records get their numbers from one sequence.
   const earlierPrices = book.withHiddenRecords.query(
     `select 1 from ${productPricesSql('@product_id')} and shown = 1 and said < @id limit 1`,
@@ -43,3 +43,10 @@ export function hadNoPrice(book: Book, line: GoodsLine & Pick<BaseRecord, 'id'>)
   )
   return !earlierPrices.length || !defaultPrice(book, line)
 }
+
+/** Returns whether the price of an older line with a material was probably filled in, and not entered by a user. */
+export const wasFilledIn = (
+  book: Book,
+  line: Parameters<typeof wasDefaultPrice>[1] & Parameters<typeof hadNoPrice>[1] & { purchase_price: number },
+): boolean =>
+  line.purchase_price ? wasDefaultPrice(book, line, line.purchase_price) : hadNoPrice(book, line)

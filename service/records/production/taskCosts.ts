@@ -2,12 +2,13 @@ import { auditStatuses } from '../../../src/shared/approvals'
 import { moveDirections } from '../../../src/shared/production'
 import { chargingTypes } from '../../../src/shared/wages'
 import { type Book, type Kind, type Shape, type StoredRecord, balance, round } from '../../core'
+import { costPrice } from '../goods/costPrices'
 import { product } from '../goods/products'
 import { expenditure } from '../money/bills'
 import { payable } from '../money/debts'
 import { taskRelationTypes } from '../money/taskBills'
 import { bomCost } from './boms'
-import { flowDetails, taskMove } from './taskMoves'
+import { type GoodsRole, type TaskMove, flowDetails, taskMove } from './taskMoves'
 import {
   type Task,
   type TaskMaterial,
@@ -21,10 +22,66 @@ import {
 export const procedureCost = ({ charging_type, wage, total_work_hour, qualified_quantity }: TaskProcess) =>
   wage * (charging_type === chargingTypes.time ? total_work_hour : qualified_quantity)
 
-const issuedQuantity = ({ issued, returned }: TaskMaterial) => issued + returned // `returned` is below 0
+/** A line of a stock movement, with the day and the direction of the movement. */
+type MovedLine = TaskMove['lines'][number] & Pick<TaskMove, 'date'> & { isReturn: boolean }
 
-const sumMaterialCost = (book: Book, task: Pick<Task, 'id'>, quantityOf: (line: TaskMaterial) => number) =>
-  book.getOwned(task, taskMaterial).reduce((sum, line) => sum + quantityOf(line) * line.purchase_price, 0)
+/** Returns the movements of one line of a task, the earliest first. All by-products have the line 0. */
+const listLineMoves = (moves: TaskMove[], role: GoodsRole, lineId: number): MovedLine[] =>
+  moves
+    .filter((move) => flowDetails(move).role === role)
+    .flatMap((move) => {
+      const isReturn = flowDetails(move).direction === moveDirections.back
+      return move.lines.map((line) => ({ ...line, date: move.date, isReturn }))
+    })
+    .filter(({ line_id }) => line_id === lineId)
+
+/**
+ * Sums up what `measure` returns for the movements of a line, such as their value, without the goods that were returned. A
+ * return takes its goods evenly from all earlier movements.
+ */
+function sumWithoutReturns(moves: MovedLine[], measure: (move: MovedLine) => number): number {
+  let quantity = 0
+  let sum = 0
+  for (const move of moves)
+    if (move.isReturn) {
+      const keptShare = Math.max(0, 1 - move.quantity / quantity)
+      quantity *= keptShare
+      sum *= keptShare
+    } else {
+      quantity += move.quantity
+      sum += measure(move)
+    }
+  return sum
+}
+
+/**
+ * Returns what one unit of a material costs if it is issued to a task, in yuan: the price that a user has entered for the task,
+ * or else the cost price of the product today, or on another `day`.
+ */
+export function materialPrice(book: Book, line: TaskMaterial, day?: string): number {
+  const { product_id, ratio, purchase_price: plannedPrice, has_entered_price } = line
+  return (!has_entered_price && round(costPrice(book, product_id, day) * (ratio || 1), 8)) || plannedPrice
+}
+
+const issuedQuantity = ({ issued, returned }: TaskMaterial) => round(issued + returned, 6) // `returned` is below 0
+
+/** Returns the cost of a material that was issued to a task and not returned, in yuan. `moves` are all movements of the task. */
+function issuedCost(book: Book, line: TaskMaterial, moves: TaskMove[]): number {
+  if (line.has_entered_price) return issuedQuantity(line) * line.purchase_price
+  // Material may be issued before its price is known.
+  return sumWithoutReturns(
+    listLineMoves(moves, 'material', line.id),
+    ({ quantity, price, date }) => quantity * (price || materialPrice(book, line, date)),
+  )
+}
+
+/** Returns the average cost of the material that a task has received and not returned, in yuan for one unit of the line. */
+export function averageIssuedPrice(book: Book, line: TaskMaterial): number {
+  const quantity = issuedQuantity(line)
+  return (
+    quantity && round(issuedCost(book, line, book.getOwned({ id: line.task_id }, taskMove)) / quantity, 8)
+  )
+}
 
 /**
  * Returns the cost of a task so far, in yuan.
@@ -33,7 +90,10 @@ const sumMaterialCost = (book: Book, task: Pick<Task, 'id'>, quantityOf: (line: 
  * - `total`: both together.
  */
 export function calculateTaskCost(book: Book, task: Pick<Task, 'id'>) {
-  const material = sumMaterialCost(book, task, issuedQuantity)
+  const moves = book.getOwned(task, taskMove)
+  const material = book
+    .getOwned(task, taskMaterial)
+    .reduce((sum, line) => sum + issuedCost(book, line, moves), 0)
   const work = book.getOwned(task, taskProcess).reduce((sum, procedure) => sum + procedureCost(procedure), 0)
   const billedAmount = balance(book.withHiddenRecords, 'taskBills', { item: task.id }).amount
   return { material, working: work + billedAmount, total: material + work + billedAmount }
@@ -42,9 +102,25 @@ export function calculateTaskCost(book: Book, task: Pick<Task, 'id'>) {
 // Products can go into stock before all material is issued and all work is reported. So they are valued at what the task will
 // have cost in the end, as far as that is known.
 
+/**
+ * Returns the materials of a task with what they will have cost in the end: `amount` in total and `purchase_price` for one unit,
+ * in yuan. Planned material that wasn't issued yet is included, at its present price.
+ */
+export function listMaterialsWithCost(book: Book, task: Pick<Task, 'id'>): TaskMaterial[] {
+  const moves = book.getOwned(task, taskMove)
+  return book.getOwned(task, taskMaterial).map((line) => {
+    const issued = issuedQuantity(line)
+    const missing = Math.max(0, line.quantity - issued)
+    const price = missing || !issued ? materialPrice(book, line) : 0
+    const amount = issuedCost(book, line, moves) + missing * price
+    const purchase_price = issued ? round(amount / (issued + missing), 8) : price
+    return { ...line, purchase_price, amount: round(amount, 8) }
+  })
+}
+
 /** Returns the cost of a task's material in yuan. Planned material that wasn't issued yet is included. */
 export const expectedMaterialCost = (book: Book, task: Pick<Task, 'id'>): number =>
-  sumMaterialCost(book, task, (line) => Math.max(issuedQuantity(line), line.quantity))
+  listMaterialsWithCost(book, task).reduce((sum, { amount }) => sum + amount, 0)
 
 /**
  * Returns what a procedure costs for a number of pieces, in yuan. Work by the hour is estimated from the reported hours, and
@@ -85,37 +161,15 @@ export function divideTaskCost(book: Book, cost: number, products: ProducedLine[
   )
 }
 
-/**
- * Sums up the pieces that a task of the own workshop has put into stock. A return takes its pieces evenly from the earlier
- * receipts. Values are in yuan.
- * - `all`: all pieces.
- * - `calculated`: those whose price wasn't entered by a user.
- */
-function sumStockedPieces(book: Book, task: Pick<Task, 'id'>) {
-  const all = { quantity: 0, value: 0 }
-  const calculated = { quantity: 0, value: 0 }
-  const productMoves = book.getOwned(task, taskMove).filter((move) => flowDetails(move).role === 'product')
-  for (const move of productMoves)
-    for (const { quantity, price, has_calculated_price } of move.lines)
-      if (flowDetails(move).direction === moveDirections.forward)
-        for (const sum of has_calculated_price ? [all, calculated] : [all]) {
-          sum.quantity += quantity
-          sum.value += quantity * price
-        }
-      else {
-        const keptShare = Math.max(0, 1 - quantity / all.quantity)
-        for (const sum of [all, calculated]) {
-          sum.quantity *= keptShare
-          sum.value *= keptShare
-        }
-      }
-  return { all, calculated }
-}
+/** Returns the movements of the product of a task in the own workshop. The task is itself the line of its product. */
+const listProductMoves = (book: Book, task: Pick<Task, 'id'>) =>
+  listLineMoves(book.getOwned(task, taskMove), 'product', task.id)
 
 /** Returns the average value of the pieces that a task has put into stock, in yuan for one unit. 0 if there are none. */
 export function averageStockedPrice(book: Book, task: Pick<Task, 'id'>): number {
-  const { quantity, value } = sumStockedPieces(book, task).all
-  return quantity ? round(value / quantity, 4) : 0
+  const moves = listProductMoves(book, task)
+  const pieces = sumWithoutReturns(moves, ({ quantity }) => quantity)
+  return pieces && round(sumWithoutReturns(moves, ({ quantity, price }) => quantity * price) / pieces, 4)
 }
 
 /**
@@ -131,9 +185,15 @@ export function nextReceiptValue(book: Book, task: WorkshopTask): { price: numbe
     .reduce((sum, procedure) => sum + expectedProcedureCost(procedure, pieces), 0)
   const costPerPiece = (expectedMaterialCost(book, task) + workCost) / pieces
 
-  const { calculated } = sumStockedPieces(book, task)
+  const moves = listProductMoves(book, task)
+  const calculatedPieces = sumWithoutReturns(moves, ({ quantity, has_calculated_price }) =>
+    has_calculated_price ? quantity : 0,
+  )
+  const calculatedValue = sumWithoutReturns(moves, ({ quantity, price, has_calculated_price }) =>
+    has_calculated_price ? quantity * price : 0,
+  )
   const remainingPieces = pieces - task.stock_in_quantity
-  const remainingCost = costPerPiece * (calculated.quantity + remainingPieces) - calculated.value
+  const remainingCost = costPerPiece * (calculatedPieces + remainingPieces) - calculatedValue
   // Nothing remains if the expectation has fallen below what the earlier receipts have cost.
   const price = remainingCost > 0 ? remainingCost / remainingPieces : costPerPiece
   return { price: round(price, 4), cost: round(costPerPiece, 4) }

@@ -21,7 +21,7 @@ import {
 } from '../../core'
 import { goodsLineFields, resolveLineUnits } from '../goods/goodsLines'
 import { procedureFields, requireNonNegativeQuantity } from './boms'
-import { defaultPrice, wasDefaultPrice } from './defaultPrices'
+import { defaultPrice, wasDefaultPrice, wasFilledIn } from './defaultPrices'
 
 // A production task is one of three kinds. The company's own workshop makes a product step by step (`task`), a supplier
 // processes goods (`outTask`), or goods are made at once, without procedures, approval and inspection (`quickTask`).
@@ -152,12 +152,22 @@ export const taskPartOptions = { dataset: 'production', belongsTo: 'task_id' } a
 
 const plannedLineFields = { ...goodsLineFields, amount: price, remark: text }
 
+/** Product, unit and price of a line, as text. If they change, the price has to be compared with that of the product again. */
+const toPricedText = ({ measured }: { measured: string }, price: number) => `${measured} ${price}`
+
 export const taskMaterial = defineKind(
   'taskMaterial',
   {
     ...taskReferenceFields(),
     ...plannedLineFields,
     purchase_price: price,
+    /**
+     * 1 if the user has entered the price, which can be 0. 0 if it was taken over from the product: then the material costs
+     * what it costs on the day of its issue.
+     */
+    has_entered_price: serverOnly(int),
+    /** Product, unit and price for which `has_entered_price` was determined. */
+    priced: serverOnly(text),
     /** Quantity issued so far. `returned` and `used` are below 0. */
     issued: fromLedger('material', 'quantity', { flow: materialFlows.issued }),
     returned: fromLedger('material', 'quantity', { flow: materialFlows.returned }),
@@ -168,7 +178,17 @@ export const taskMaterial = defineKind(
     ...taskPartOptions,
     title: '任务物料',
     required: { product_id: '请选择物料名称' },
-    deriveFields: (line, book) => resolveLineUnits(book, [requireNonNegativeQuantity(line)])[0]!,
+    deriveFields(record, book) {
+      const line = resolveLineUnits(book, [requireNonNegativeQuantity(record)])[0]!
+      const priced = toPricedText(line, line.purchase_price)
+      if (line.priced === priced) return line
+      return { ...line, priced, has_entered_price: line.purchase_price === defaultPrice(book, line) ? 0 : 1 }
+    },
+    migrateFields(line, book, stored) {
+      if ('has_entered_price' in stored) return {}
+      const priced = toPricedText(line, line.purchase_price)
+      return { priced, has_entered_price: wasFilledIn(book, line) ? 0 : 1 }
+    },
   },
 )
 export type TaskMaterial = StoredRecord<(typeof taskMaterial)['shape']>
@@ -192,16 +212,16 @@ export const outProduct = defineKind(
     required: { product_id: '请选择委外加工产品' },
     deriveFields(record, book) {
       const line = resolveLineUnits(book, [requireNonNegativeQuantity(record)])[0]!
-      const priced = `${line.measured} ${line.unit_price}`
+      const priced = toPricedText(line, line.unit_price)
       return line.priced === priced
         ? line
         : { ...line, priced, holds_material: line.unit_price === defaultPrice(book, line) ? 1 : 0 }
     },
     migrateFields(line, book, stored) {
       if ('holds_material' in stored) return {}
-      const { unit_price, measured } = line
+      const { unit_price } = line
       const holds_material = wasDefaultPrice(book, line, unit_price) ? 1 : 0
-      return { holds_material, priced: `${measured} ${unit_price}` }
+      return { holds_material, priced: toPricedText(line, unit_price) }
     },
   },
 )
