@@ -36,7 +36,7 @@ export const refreshSession = () => (running ??= refresh().finally(() => (runnin
 export function showMissingRight(message = '暂无该权限') {
   toast(message)
   // Pages of a former session can't load anything.
-  if (areOpenPagesOfCurrentSession()) void refreshSession()
+  if (areOpenPagesOfCurrentSession()) void reloadRights()
 }
 
 async function refresh() {
@@ -48,16 +48,22 @@ async function refresh() {
   if (failedRequestCount === failuresBefore && !isUpgrading) refreshedOn = day
 }
 
-async function reloadSession(refused: (refusal: Reply) => void) {
+/** Loads the user's rights and stores them. Returns whether that has succeeded. */
+async function reloadRights(refused: 'silent' | ((refusal: Reply) => void) = 'silent'): Promise<boolean> {
   const sessionKeyBefore = getEncryptKey()
   // If the service refuses, the user sees its message at his next request.
   const reply = await callService(UserServiceUrl, 'StartLogin', {}, { refused, failed: 'silent' })
   // If the user has signed out and in again meanwhile, the reply contains the former session.
-  if (!reply || getEncryptKey() !== sessionKeyBefore) return
+  if (!reply || getEncryptKey() !== sessionKeyBefore) return false
   // The service selects another book if the user can no longer open this one. The app stays in the current book, so that
   // nothing that was entered gets lost. The next request then shows the service's message.
-  if (Number(reply.UserInfo.book_id) !== Number(getBookId())) return
+  if (Number(reply.UserInfo.book_id) !== Number(getBookId())) return false
   storage.set('UserInfo', reply.UserInfo)
+  return true
+}
+
+async function reloadSession(refused: (refusal: Reply) => void) {
+  if (!(await reloadRights(refused))) return
   // Browsers run six requests at a time. Loading in steps leaves some of them free, so that a save doesn't have to wait. If
   // another window has signed out meanwhile, a request would replace the page in front by the sign-in page.
   await loadFormSettings()
