@@ -56,4 +56,5 @@ export const stockFlows = {
   outProductReturn: 22,
   quickIssue: 23,
   quickProduct: 24,
+  packageUse: 25,
 } as const

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { auditSetting, balance, balancesBy, round } from '../../core'
 import { seededRandom, runRandomSteps } from '../../core/consistency.testing'
 import type { Reply } from '../../testing'
+import { packageUse } from '../../records/members/packages'
 import { income } from '../../records/money/bills'
 import { openMemberShop } from './memberShop.testing'
 
@@ -153,7 +154,11 @@ function openCounter(seed: number) {
           ({ quantity }) => quantity,
         ),
     )
-    expect(balance(book, 'stock', { item: pot }).quantity).toBe(40 - sold)
+    const taken = total(
+      book.all(packageUse).flatMap(({ product_list }) => product_list),
+      ({ product_id, quantity }) => (product_id === pot ? quantity : 0),
+    )
+    expect(balance(book, 'stock', { item: pot }).quantity).toBe(40 - sold - taken)
     for (const party of members)
       expect(balance(book, 'receivable', { party }).amount).toEqual(
         near(

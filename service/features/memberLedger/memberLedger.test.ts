@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest'
-import { auditSetting, rightsFor, user } from '../../core'
+import { auditSetting, balance, rightsFor, user } from '../../core'
+import type { Reply } from '../../testing'
+import { product, warehouse } from '../../records/goods/products'
 import { income } from '../../records/money/bills'
 import { receivable } from '../../records/money/debts'
 import { savePointsRules } from '../../records/members/members'
@@ -203,6 +205,46 @@ test('a member can use a package until it is used up or expired', () => {
   expect([ConsumeList.length, package_count]).toEqual([3, 6])
   usePackage(pots, 1)
   expect(getHoldings()[2]).toBe(1)
+})
+
+test('goods of a package leave the warehouse that has sold it when they are used, services nothing', () => {
+  const desk = openMemberShop({ sales_minus: 2 })
+  const { book, stock, line, head, state, remainingUses, usePackage, payee_id, pot } = desk
+  const [firstWarehouse] = book.all(warehouse, { order: 'sort_id' })
+  const other = stock('SaveWarehouse', { warehouse_name: '二店' }).id
+  const opening = [
+    { warehouse_id: firstWarehouse!.id, count: 40 },
+    { warehouse_id: other, count: 3 },
+  ]
+  book.save(product, { opening }, pot)
+  book.save(product, { is_multi_unit: 1, vice_unit1: '对', vice_unit_ratio1: 2 }, pot)
+  const product_data = [
+    { product_id: desk.care, unit: '次', quantity: 5 },
+    { product_id: pot, unit: '对', quantity: 2 },
+  ]
+  const card = desk.member('SavePackageProduct', { product_name: '礼品卡', sale_price: 120, product_data }).id
+  const cards = [line(1, { product_id: card, unit: '张', sale_price: 120 })]
+  desk.receive(
+    desk.sell(0, { ...head, payee_id, is_member_order: 1, warehouse_id: other, product_data: cards }),
+    120,
+  )
+  const [care, pairs] = remainingUses() as [Reply, Reply]
+  expect(state().stock).toBe(43)
+  usePackage(care, 1)
+  usePackage(pairs, 1)
+  const { ProductList, RecordCount } = stock('GetStockInventory', { payee_id })
+  expect([RecordCount, ProductList]).toMatchObject([
+    1,
+    [{ relation_type_cn: '套餐消费', outbound_count: 2, warehouse_name: '二店', warehouse_stock_count: 1 }],
+  ])
+  expect(() => usePackage(pairs, 1)).toThrow('[花盆]在二店的库存不足,现有1')
+
+  // A warehouse that is no longer used is replaced by the first one.
+  stock('SaveWarehouse', { warehouseId: other, warehouse_name: '二店', status: 2 })
+  // Pieces with serial numbers can be taken without saying which.
+  book.save(product, { is_serial_number: 1 }, pot)
+  usePackage(pairs, 1)
+  expect([state().stock, balance(book, 'stock', { party: other }).quantity]).toEqual([39, 1])
 })
 
 test('unused packages can be returned, or deleted with their order', () => {

@@ -32,6 +32,7 @@ const flowNamesByKey: Record<keyof typeof stockFlows, string> = {
   outProductReturn: '委外退库',
   quickIssue: '快速生产出库',
   quickProduct: '快速生产入库',
+  packageUse: '套餐消费',
 }
 /** Names of the stock flows that users read, by their codes. */
 export const stockFlowNames = new Map<number, string>(

@@ -19,9 +19,11 @@ import {
 } from '../../core'
 import { productTypes } from '../../../src/shared/comeTypes'
 import { isReturn } from '../../../src/shared/documents'
-import type { Document, DocumentLine } from '../deals/documents'
-import { quantityInBaseUnit } from '../goods/goodsLines'
-import { product } from '../goods/products'
+import { isSettingOn } from '../../../src/shared/settings'
+import { stockFlows, warehouseStatuses } from '../../../src/shared/stock'
+import { type Document, type DocumentLine, sales } from '../deals/documents'
+import { findProductUnit, quantityInBaseUnit, stockMovementQuantity } from '../goods/goodsLines'
+import { product, warehouse } from '../goods/products'
 import { requireMember } from './members'
 
 // Packages that members have bought. Each line of a package allows a number of uses of a product or service. The ledger
@@ -97,7 +99,16 @@ export const packageUse = defineKind(
     project_id: idOf('project'),
     project_name: text,
     remark: text,
-    product_list: rows({ package_id: idOf('memberPackage'), line_id: int, ...productFields }),
+    product_list: rows({
+      package_id: idOf('memberPackage'),
+      line_id: int,
+      ...productFields,
+      product_id: idOf('product', { hasFixedName: true }),
+      /** Quantity that leaves the stock, in base units. 0 for services, and for uses of older versions. */
+      count: quantity,
+      /** Warehouse that the goods leave. */
+      warehouse_id: idOf('warehouse'),
+    }),
     /** Total number of uses. */
     uses: quantity,
     attach_list: attachments,
@@ -124,16 +135,28 @@ export const packageUse = defineKind(
       }
     },
     effects: ({ product_list }) =>
-      product_list.map(({ package_id: item, line_id: party, quantity }) => ({
-        ledger: 'packageUses',
-        item,
-        party,
-        quantity: -quantity,
-      })),
+      product_list.flatMap(({ package_id, line_id, quantity, product_id, count, warehouse_id }) => [
+        { ledger: 'packageUses', item: package_id, party: line_id, quantity: -quantity },
+        // The sale of the package already contains the cost of these goods, so they have no amount.
+        ...(count
+          ? [
+              {
+                ledger: 'stock',
+                item: product_id,
+                party: warehouse_id,
+                quantity: -count,
+                flow: stockFlows.packageUse,
+              },
+            ]
+          : []),
+      ]),
   },
 )
 
-/** Returns the product fields of a used package line. Refuses a line of another member and an expired package. */
+/**
+ * Returns the product of a used package line, and what leaves the stock. Refuses a line of another member and an expired
+ * package.
+ */
 function getUsableLine(
   book: Book,
   { payee_id, date }: { payee_id: number; date: string },
@@ -142,10 +165,36 @@ function getUsableLine(
   const usedPackage = book.get(memberPackage, package_id)
   const line = usedPackage.product_list.find(({ id }) => id === line_id)
   if (usedPackage.payee_id !== payee_id || !line) refuse('所选套餐项目不属于该会员')
-  const { product_name, spec, unit } = line
+  const { product_id, product_name, spec, unit } = line
   if (quantity <= 0) refuse(`[${product_name}]消费次数不能为0`)
   if (date > usedPackage.last_day) refuse(`[${usedPackage.product_name}]已于${usedPackage.last_day}到期`)
-  return { product_name, spec, unit }
+  const movement = getStockMovement(book, usedPackage, { product_id, unit, quantity })
+  return { product_id, product_name, spec, unit, ...movement }
+}
+
+/**
+ * Returns which goods a used package line takes out of the stock. They leave the warehouse that has sold the package, or the
+ * first one if that isn't in use any more. Nothing moves if the company doesn't deduct sold goods from the stock.
+ */
+function getStockMovement(
+  book: Book,
+  { owner_id: orderId }: MemberPackage,
+  { product_id, unit, quantity }: { product_id: number; unit: string; quantity: number },
+): { count: number; warehouse_id: number } {
+  const usedProduct = book.get(product, product_id, { includeDeleted: true })
+  const { product_type } = usedProduct
+  const ratio = findProductUnit(usedProduct, unit)?.ratio ?? 1
+  const count = stockMovementQuantity({ product_type, quantity, ratio })
+
+  const sellingWarehouseId = book.find(sales, orderId)?.warehouse_id
+  const warehousesInUse = book.all(warehouse, {
+    where: { status: warehouseStatuses.inUse },
+    order: 'sort_id',
+  })
+  const source = warehousesInUse.find(({ id }) => id === sellingWarehouseId) ?? warehousesInUse[0]
+  return count && source && isSettingOn(book.settings, 'sales_inventory_mode')
+    ? { count, warehouse_id: source.id }
+    : { count: 0, warehouse_id: 0 }
 }
 
 /** An unused package that the member has returned. Its uses are removed. */
