@@ -9,6 +9,7 @@ import {
   allowedActions,
   balance,
   balanceAfter,
+  money,
   omit,
   refuse,
   toReply,
@@ -190,12 +191,14 @@ export const MemberService = {
     const { book, today } = context
     const { id: payee_id } = requireMember(book, fields.payee_id)
     if (!(Number(fields.amount) > 0)) refuse('输入金额不能为0')
+    // Who approves the bill sees only its text, not the balance entry with the bonus.
+    const bonus = money.parse(fields.give_amount ?? '', '赠送金额')
     const bill = saveBill(context, billSides.income, {
       date: fields.date || today,
       money: fields.amount,
       payee_id,
       relation_type: billRelationTypes.memberTopUp,
-      detail: ['会员充值', fields.remark].filter(Boolean).join(' '),
+      detail: ['会员充值', bonus && `赠送${formatAmount(bonus)}元`, fields.remark].filter(Boolean).join(' '),
       project_id: fields.project_id,
       category_id: fields.category_id,
       category_name: fields.category_name,

@@ -19,6 +19,8 @@ test('a recharge, its bonus and its points are changed and deleted together with
   const bill = ask('FinanceService.GetIncomeInfo', { incomeId }).IncomeInfo
   ask('FinanceService.SaveIncome', { incomeId, money: 300, payee_id, is_duplicate_bill_judgment: 1 })
   expect([getHoldings(), bill.payee_name]).toEqual([[350, 300, 0], '林小满'])
+  // Approvers see the bonus in the text of the bill.
+  expect(bill.detail).toBe('会员充值 赠送50.00元')
 
   // The points are deleted with the balance, but not the balance with the points.
   const [points] = member('GetIntegralList').IntegralList
