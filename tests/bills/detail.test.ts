@@ -89,6 +89,21 @@ test('asks before deleting a bill, and names the records that are reopened', asy
   await expect(page.getByRole('button', { name: '更多', exact: true })).toBeVisible()
 })
 
+test('offers no copy of a bill that does more than a copy would', async ({ app, page }) => {
+  for (const [changes, copies] of [
+    [{}, 1],
+    [{ relation_type: 13 }, 0], // tops up a member card
+    [{ relation_type: 11 }, 0], // earns points
+    [{ owner_id: 5 }, 0], // pays for an order
+  ] as const) {
+    const id = await changeBillReply(app, 'Income', changes)
+    await app.open('billDetail', { id, bill_type: 0 })
+    await expect(button(page, '编辑')).toBeVisible()
+    await expect(button(page, '复制')).toHaveCount(copies)
+    app.restore('GetIncomeInfo')
+  }
+})
+
 test('an approver resets a bill to awaiting approval', async ({ app, page }) => {
   const { id } = await findBill(app, 'Expenditure', 1)
   await app.ask('FinanceService', 'AuditExpenditure', { expenditureId: id, auditType: 1 })
