@@ -481,6 +481,38 @@ test('a copied receipt settles debts if the first one did, and a corrected one t
   expect(await readDebts()).toEqual([400, 400])
 })
 
+test("a stored receipt keeps the debts that it has settled, unless the user doesn't want that", async ({
+  app,
+  page,
+}) => {
+  const readDebts = await enterReceivables(app, ['云杉咖啡'])
+  await openEntryPage(app, 'addIncomeBill')
+  await page.getByLabel('收入金额').fill('300')
+  await selectCategory(page, '销售收入')
+  await button(page, /^来往单位/).click()
+  await page.getByRole('link', { name: '云杉咖啡' }).click()
+  await save(page)
+  await expectSaved(app, 'SaveIncome')
+  const { IncomeList } = await app.ask('FinanceService', 'GetIncomeList', { sort_order: 1 })
+  const { id } = IncomeList[0]
+
+  const offset = page.getByRole('switch', { name: '抵消应收款' })
+  await openEntryPage(app, 'addIncomeBill', { id })
+  await expect(offset).toBeChecked()
+  await page.getByLabel('收入金额').fill('200')
+  await save(page)
+  await expectSaved(app, 'SaveIncome', '更新账单成功')
+  expect(await readDebts()).toEqual([300])
+
+  await openEntryPage(app, 'addIncomeBill', { id })
+  await offset.click()
+  await save(page)
+  await expectSaved(app, 'SaveIncome', '更新账单成功')
+  expect(await readDebts()).toEqual([500])
+  await openEntryPage(app, 'addIncomeBill', { id })
+  await expect(offset).toBeHidden()
+})
+
 test('saves pictures and files with a bill, and shows them again', async ({ app, page }) => {
   await openEntryPage(app, 'addSpendBill')
   await page.getByLabel('支出金额').fill('36')

@@ -138,9 +138,6 @@ test.each(sideNames)(
     expect(() => ask(side.remove, { [side.id]: first })).toThrow('已核销50.00')
 
     const [save, info, record, remove, , billId] = side.bill
-    expect(() => ask(save, { [billId]: id, money: 59 })).toThrow(
-      `已核销${side.title}60.00,金额不能小于核销金额`,
-    )
     expect(ask(info, { [billId]: id })[record].cancellation_list).toMatchObject([
       { id: first, cancellation_amount: '50.00' },
       { id: second, cancellation_amount: '10.00' },
@@ -196,9 +193,62 @@ test.each(sideNames)(
     expect(openAmounts(first)).toEqual([70])
     decide(1)
     expect(openAmounts(first)).toEqual([5])
-    expect(() => ask(save, { [billId]: waiting, money: 60 })).toThrow('金额不能小于核销金额')
     ask(remove, { [billId]: other })
     expect(openAmounts(first)).toEqual([35])
+  },
+)
+
+test.each(sideNames)('settled debts follow a correction of the paid amount (%s)', (name) => {
+  const { addDebt, settle, openAmounts, ask, side, bill, cash, approve, book } = open(name)
+  const [save, , , remove, audit, billId] = side.bill
+  const [first, second] = [addDebt(500), addDebt(400)] as [number, number]
+  const id = settle(500, { [first]: 400, [second]: 100 })
+  const correct = (money: number, more: object = {}) => {
+    ask(save, { [billId]: id, money, ...more })
+    return [...openAmounts(first, second), cash()]
+  }
+  // The whole payment was for these debts. What no debt takes is other income.
+  expect(correct(800)).toEqual([0, 100, 800])
+  expect(correct(950)).toEqual([0, 0, 950])
+  // Without the money, a debt is open again.
+  expect(correct(450)).toEqual([50, 400, 450])
+  ask(remove, { [billId]: id })
+  expect(correct(300)).toEqual([200, 400, 300])
+
+  // A payment that awaits approval can be corrected, too.
+  const setting = approve(side.approval)
+  const waiting = settle(50, { [second]: 50 })
+  ask(save, { [billId]: waiting, money: 350 })
+  ask(audit, { [billId]: waiting, auditType: 1 })
+  expect(openAmounts(second)).toEqual([50])
+  book.remove(auditSetting, setting)
+
+  // A payment that wasn't only for debts settles no more than before.
+  const other = ask(save, { ...bill, money: 100 }).id
+  ask(side.settleBy[0], { [side.settleBy[1]]: other, cancellation_ids: first, cancellation_amount: 70 })
+  ask(save, { [billId]: other, money: 120 })
+  expect(openAmounts(first)).toEqual([130])
+})
+
+test.each(sideNames)(
+  'a payment whose debt others have paid meanwhile can be separated from the debt, and then approved (%s)',
+  (name) => {
+    const { addDebt, settle, openAmounts, ask, side, bill, cash, approve } = open(name)
+    const [save, , , , audit, billId] = side.bill
+    approve(side.approval)
+    const debt = addDebt(300)
+    const related = { ...bill, money: 300, relation_id: debt, relation_type: 1 }
+    const [first, second] = [settle(300, { [debt]: 300 }), settle(300, { [debt]: 300 })]
+    const third = ask(save, related).id
+    const pass = (id: number) => ask(audit, { [billId]: id, auditType: 1 })
+    pass(first)
+    for (const id of [second, third]) {
+      expect(() => pass(id)).toThrow('余额')
+      expect(() => ask(save, { [billId]: id, detail: '更正' })).toThrow('余额')
+      ask(save, { [billId]: id, cancellation_ids: '' })
+      pass(id)
+    }
+    expect([...openAmounts(debt), cash()]).toEqual([0, 900])
   },
 )
 
@@ -405,10 +455,18 @@ test('advances settle debts without changing an account', () => {
   expect([settledBill(), cash()]).toEqual([[5, 45], 0])
   expect(() => ask('PreReceivable_HG_PrePayable', { ...fields, amount: 5.01 })).toThrow('余额不足')
   expect(() => ask('PreReceivable_HG_PrePayable', { ...fields, amount: -50 })).toThrow('输入金额不能为0')
+  // After a correction, the advance still pays no more than the debts take.
+  give('SavePreReceivable', 'pre_receive')
+  ask('SaveIncome', { incomeId: id, money: 125 })
+  expect([openAmounts(first, second), settledBill()]).toEqual([
+    [0, 5],
+    [50, 45],
+  ])
+  expect(() => ask('SaveIncome', { incomeId: id, money: 131 })).toThrow('所核销应收款的余额130.00')
   ask('DeleteIncome', { incomeId: id })
   expect([openAmounts(first, second), settledBill()]).toEqual([
     [50, 80],
-    [75, 45],
+    [175, 45],
   ])
 })
 
@@ -448,6 +506,7 @@ test('offsetting receivables against payables creates two bills that are approve
   })
   expect(() => ask('DeleteExpenditure', { expenditureId })).toThrow('请在关联单据中删除')
   expect(() => ask('SaveIncome', { incomeId, money: 90 })).toThrow('不能修改金额')
+  expect(() => ask('SaveIncome', { incomeId, cancellation_ids: '' })).toThrow('不能取消核销')
   const other = book.all(account).find(({ id }) => id !== paytype_id)!.id
   const inOther = () => balance(book, 'account', { item: other }).amount
   const before = inOther()

@@ -18,7 +18,7 @@ export type BillFields = Record<string, unknown>
  * Saves an income or expense bill, and returns the bill. With `fields.id`, changes the bill with this id, otherwise creates
  * a bill. `fields` may contain texts from a request or typed values.
  * The bill settles these debts:
- * - With `debts`: these debts.
+ * - With `debts`: these debts. An empty list separates a changed bill from the debts that it has settled.
  * - With the `relation_type` of a debt: the debt with the id `relation_id`.
  * - With `is_receivablepayable_offset` 1: open debts of its counterparty, if the company's settings allow this.
  * - Otherwise: none for a new bill. A changed bill keeps its debts, unless its counterparty changes.
@@ -34,7 +34,11 @@ export function saveBill(context: Context, side: BillSide, fields: BillFields, d
   const previousDebts = isChanged(fields, 'payee_id', existing) ? [] : undefined
   const bill = book.save(
     kind,
-    { ...completeBillFields(fields, existing), ...(debts && { is_receivablepayable_offset: 0 }) },
+    {
+      ...completeBillFields(fields, existing),
+      ...(debts && { is_receivablepayable_offset: 0 }),
+      ...(existing?.relation_type === billRelationTypes.debt && debts?.length === 0 && noRelatedDebt),
+    },
     existing?.id,
     { serverOnly: { settled_list: debts ? toSettledList(debts) : previousDebts } },
   )
@@ -48,10 +52,13 @@ export function saveBill(context: Context, side: BillSide, fields: BillFields, d
     const claim = paysClaim ? requirePayableClaim(book, bill) : undefined
     recordPettyCashUse(book, bill, claim?.employee_id)
   }
-  if (existing) updateSecondOffsetBill(book, side, bill)
+  if (existing) updateSecondOffsetBill(book, side, bill, existing)
   requireUniqueCustomFields(book, kind, bill)
   return bill
 }
+
+/** Fields of a bill that was made from a debt, and no longer settles it. */
+const noRelatedDebt = { relation_id: 0, relation_type: billRelationTypes.none, bad_amount: 0 }
 
 /**
  * Makes the next save of a bill settle the debts that are open now. Otherwise the bill would keep those that it has settled

@@ -1,4 +1,5 @@
 import { isDeepStrictEqual } from 'node:util'
+import { allocateInOrder } from '../../../src/shared/allocateInOrder'
 import { auditStatuses } from '../../../src/shared/approvals'
 import { billRelationTypes } from '../../../src/shared/bills'
 import { pseudoAccountIds } from '../../../src/shared/accounts'
@@ -20,6 +21,7 @@ import {
 import { advanceTypes, advanceTypeNames, deriveVoucherNumber } from './advances'
 import { debtReference, debtFlows, wasEverOverpaid } from './debts'
 import {
+  type OpenDebt,
   type SettledDebt,
   allocateToDebts,
   findOpenDebts,
@@ -194,12 +196,12 @@ function calculateSettledDebts(
   const refusal = settlementError(bill)
   if (refusal) refuse(refusal)
 
-  // A bill in effect keeps the debts that were selected for it, unless its amount no longer covers them.
-  const isAboveAmount = sumSettledDebts(settled_list) > bill.money
-  if (!isAutomatic && !isAboveAmount && isSameSelection && previous.isInEffect) return settled_list
   const settledDebts = isAutomatic
     ? settleAutomatically(side, bill, book, { settlesOpenDebts, isSamePayment })
-    : settleSelectedDebts(side, bill, book, { isSamePayment })
+    : settleSelectedDebts(side, bill, book, {
+        isSamePayment,
+        wasInEffect: isSameSelection && previous.isInEffect,
+      })
   return settledDebts.map(({ id, money, bad_amount = 0 }) => ({ id, payee_id, money, bad_amount }))
 }
 
@@ -244,27 +246,67 @@ function settleAutomatically(
   return allocateToDebts(keepsDebts ? previousDebts : openDebts, money)
 }
 
-/** Settles the debts that the user has selected for a bill. Refuses more than their open amounts. */
+/**
+ * Settles the debts that the user has selected for a bill. Refuses more than their open amounts, unless the bill was in effect
+ * with these debts before (`wasInEffect`).
+ */
 function settleSelectedDebts(
-  { ledger, debt: debtTitle }: SettlementSide,
+  side: SettlementSide,
   bill: Bill,
   book: Book,
-  { isSamePayment }: { isSamePayment: boolean },
+  { isSamePayment, wasInEffect }: { isSamePayment: boolean; wasInEffect: boolean },
 ): SettledDebt[] {
-  const { id: billId, payee_id, money, audit_status } = bill
-  let selected: SettledDebt[] = bill.settled_list
-  const selectedSum = sumSettledDebts(selected)
-  if (selectedSum > money) {
-    if (audit_status !== auditStatuses.rejected)
-      refuse(`该账单已核销${debtTitle}${formatAmount(selectedSum)},金额不能小于核销金额`)
-    // A rejected bill has settled nothing yet. With a smaller amount it settles less.
-    const wantedAmounts = selected.map((debt) => ({ id: debt.id, open: debt.money }))
-    selected = allocateToDebts(wantedAmounts, money)
-  }
-  const openDebts = findOpenDebts(book, ledger, payee_id, billId)
+  const { ledger, debt: debtTitle } = side
+  const openDebts = findOpenDebts(book, ledger, bill.payee_id, bill.id)
+  const selected = adjustToAmount(side, bill, book, openDebts)
+  if (wasInEffect) return selected
   const wasOverpaid = isSamePayment && selected.some(({ id }) => wasEverOverpaid(book, ledger, id))
   requireWithinOpenAmounts(book, debtTitle, openDebts, selected, { isPayment: true, wasOverpaid })
   return selected
+}
+
+/**
+ * Returns the selected debts of a bill with amounts that fit the amount of the bill, which the user may have corrected:
+ * - A bill settles no more than its amount. The last debts get less.
+ * - If the whole bill was for these debts, they also get what was added, up to their open amounts. An advance can't pay more
+ *   than that, because the counterparty would lose the rest.
+ */
+function adjustToAmount(
+  { debt: debtTitle, advance }: SettlementSide,
+  { id: billId, money, paytype_id, settled_list }: Bill,
+  book: Book,
+  openDebts: OpenDebt[],
+): SettledDebt[] {
+  const settledSum = sumSettledDebts(settled_list)
+  if (settledSum > money) {
+    const amounts = allocateInOrder(
+      settled_list.map((debt) => debt.money),
+      money,
+    )
+    return settled_list
+      .map((debt, index) => ({ ...debt, money: amounts[index]! }))
+      .filter((debt) => debt.money || debt.bad_amount)
+  }
+
+  const [stored] = book.query<{ amount: number }>(
+    'select amount from records where id = @id and book = @book',
+    { id: billId },
+  )
+  const wasOnlyForDebts = stored?.amount === settledSum
+  if (!wasOnlyForDebts || settledSum === money) return settled_list
+  const openAmountsById = new Map(openDebts.map(({ id, open }) => [id, open]))
+  const additions = allocateInOrder(
+    settled_list.map(({ id, money, bad_amount }) => (openAmountsById.get(id) ?? 0) - money - bad_amount),
+    round(money - settledSum),
+  )
+  const adjusted = settled_list.map((debt, index) => ({
+    ...debt,
+    money: round(debt.money + additions[index]!),
+  }))
+  const payableSum = sumSettledDebts(adjusted)
+  if (paytype_id === advance.account && payableSum < money)
+    refuse(`金额不能大于所核销${debtTitle}的余额${formatAmount(payableSum)}`)
+  return adjusted
 }
 
 /** Calculates how much of an expense bill an employee's petty cash pays. Returns an empty list if it pays nothing. */

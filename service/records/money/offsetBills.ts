@@ -22,14 +22,17 @@ const sharedFields = [
  * Copies the date, the account and other shared fields from the first bill of an offset to the second bill. Call it after
  * any bill was changed.
  * - Does nothing if `bill` isn't the first bill of an offset.
- * - Refuses if the amount or the counterparty of `bill` was changed.
+ * - Refuses if the amount or the counterparty of `bill` was changed, or if it no longer settles debts. `previousBill` is the
+ *   bill before the change.
  */
-export function updateSecondOffsetBill(book: Book, { kind }: BillSide, bill: Bill): void {
+export function updateSecondOffsetBill(book: Book, { kind }: BillSide, bill: Bill, previousBill: Bill): void {
   const otherKind = kind === income ? expenditure : income
   const [secondBill] = bill.owner_id ? [] : book.getOwned(bill, otherKind)
   if (!secondBill || secondBill.is_recyclebin) return
   if (secondBill.money !== bill.money || secondBill.payee_id !== bill.payee_id)
     refuse('对冲账单不能修改金额和来往单位,请删除后重新对冲')
+  if (previousBill.settled_list.length && !bill.settled_list.length)
+    refuse('对冲账单不能取消核销,请删除后重新对冲')
   book.replaceSingleOwned(bill, otherKind, Object.fromEntries(sharedFields.map((name) => [name, bill[name]])))
 }
 

@@ -72,10 +72,25 @@ export interface BillEntry {
   customFields: AttributeForm
 }
 
-/** Returns whether the bill also settles the open debts of its counterparty. */
+/**
+ * Returns whether the form changes a bill that has settled debts of its present counterparty. The bill keeps them, unless the
+ * user switches that off. What an advance pays can't be separated from its debts: the counterparty would get nothing for it.
+ */
+export const hasSettledDebts = ({ id, isCopy, original, form, side }: BillEntry): boolean =>
+  id > 0 &&
+  !isCopy &&
+  original.settlesDebts &&
+  isSameValue(form.payee_id, original.payee_id) &&
+  !isSameValue(form.paytype_id, side.advanceAccount.id)
+
+/** Returns whether the user no longer wants a stored bill to settle the debts that it has settled. */
+export const removesSettledDebts = (entry: BillEntry): boolean =>
+  hasSettledDebts(entry) && entry.form.is_receivablepayable_offset === 0
+
+/** Returns whether the bill also settles the debts of its counterparty that are open now. */
 export function settlesOpenDebts(entry: BillEntry): boolean {
   const { customer_balance, is_receivablepayable_offset: choice } = entry.form
-  if (!(Number(customer_balance) > 0)) return false
+  if (!(Number(customer_balance) > 0) || hasSettledDebts(entry)) return false
   return choice === undefined ? settlesDebtsByDefault(entry) : choice === 1
 }
 

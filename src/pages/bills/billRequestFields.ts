@@ -8,6 +8,7 @@ import {
   type BillEntry,
   type BillFormFields,
   noAccount,
+  removesSettledDebts,
   settlesOpenDebts,
   pettyCashAccount,
   entryModes,
@@ -46,6 +47,7 @@ export function billRequestFields(entry: BillEntry) {
     ...joinAttachments(entry.attached),
     ...(sourceId > 0 && { relation_id: sourceId, relation_type }),
     is_receivablepayable_offset: settlesOpenDebts(entry) ? 1 : undefined,
+    cancellation_ids: removesSettledDebts(entry) ? '' : undefined,
     is_duplicate_bill_judgment: 1, // the service looks for similar bills first
     ...customFields.requestFields(),
   }
