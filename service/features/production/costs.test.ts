@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { periodLock, periodLockTypes } from '../../core'
 import { costPrice } from '../../records/goods/costPrices'
 import { product } from '../../records/goods/products'
 import { openWorkshop } from './workshop.testing'
@@ -18,7 +19,9 @@ function openLeatherWorkshop(leatherPrice: number | '' = '') {
     const process_data = [step('缝制', 1, { wage: 15 })]
     const task_id = shop.begin({ quantity: 2, material_data: [material], process_data })
     return {
+      task_id,
       issue: () => shop.pick(task_id, 1, 8),
+      complete: () => make('task_complete', { task_id }),
       receive() {
         shop.report(task_id, 0, 2)
         shop.accept(task_id, 2)
@@ -32,7 +35,9 @@ function openLeatherWorkshop(leatherPrice: number | '' = '') {
     make('task_material_save', { ...material, task_id })
     const [{ id }] = make('get_outsourcing_product_list', { task_id }).ProductList
     return {
+      task_id,
       issue: () => shop.pick(task_id, 1, 8),
+      complete: () => make('outsourcing_complete', { task_id }),
       receive() {
         make('outsourcing_acceptance_save', { task_id, product_data: [{ id, qualified_quantity: 2 }] })
         const stored = [{ id, inbound_quantity: 2, unit_price: 15 }]
@@ -52,7 +57,9 @@ function openLeatherWorkshop(leatherPrice: number | '' = '') {
     const material_data = [{ id: material_list[0].id, outbound_quantity: 8 }]
     const stored = [{ id: product_list[0].id, inbound_quantity: 2 }]
     return {
+      task_id,
       issue: () => make('rapid_task_outbound', { task_id, warehouse_id, material_data }),
+      complete: () => make('rapid_task_complete', { task_id }),
       receive: () => make('rapid_task_inbound', { task_id, warehouse_id, product_data: stored }),
     }
   }
@@ -98,3 +105,71 @@ test.each(['workshopTask', 'outsourcedTask', 'quickTask'] as const)(
     expect(costPrice(book, stand)).toBe(kind === 'quickTask' ? 320 : 335)
   },
 )
+
+test.each([
+  ['workshopTask', 215],
+  ['outsourcedTask', 215],
+] as const)('returned material makes the products of a completed task cheaper: %s', (kind, cost) => {
+  const { startTask, planned, buyLeather, book, stand, pick } = openLeatherWorkshop()
+  const task = startTask[kind](planned())
+  buyLeather(100)
+  task.issue()
+  pick(task.task_id, 2, 4)
+  task.receive()
+  expect(costPrice(book, stand)).toBe(415) // the returned material may still be needed
+  task.complete()
+  expect(costPrice(book, stand)).toBe(cost)
+})
+
+test('products that are received first get the cost of their material at the end: quickTask', () => {
+  const { startTask, planned, buyLeather, book, stand } = openLeatherWorkshop()
+  const task = startTask.quickTask(planned())
+  task.receive()
+  buyLeather(100)
+  task.issue()
+  task.complete()
+  expect(costPrice(book, stand)).toBe(400)
+})
+
+type LeatherWorkshop = ReturnType<typeof openLeatherWorkshop>
+const addByproduct = ({ make, warehouse_id, soil }: LeatherWorkshop, task_id: number, unit_price: number) =>
+  make('task_byproduct_inbound', { task_id, warehouse_id, product_id: soil, quantity: 10, unit_price })
+
+test.each<[event: string, price: number, run: (shop: LeatherWorkshop, task_id: number) => void]>([
+  ['late work', 422.5, (shop, task_id) => shop.report(task_id, 0, 1)],
+  ['a by-product', 405, (shop, task_id) => addByproduct(shop, task_id, 2)],
+  ['a by-product that is worth more than the task', 0, (shop, task_id) => addByproduct(shop, task_id, 200)],
+  [
+    'late work after the month was closed',
+    415,
+    (shop, task_id) => {
+      shop.report(task_id, 0, 1)
+      shop.book.save(periodLock, { type: periodLockTypes.date, date: '2026-03-16' })
+    },
+  ],
+])('products cost what the completed task did, also with %s; sold ones keep their cost', (_, price, run) => {
+  const shop = openLeatherWorkshop()
+  const { make, stock, line, stand } = shop
+  const { task_id, issue, receive, complete } = shop.startTask.workshopTask(shop.planned())
+  shop.buyLeather(100)
+  issue()
+  receive()
+  const salesId = shop.sell(0, { product_data: [line(stand, 1, { sale_price: 900 })] })
+  shop.receive(salesId, 0)
+  const costs = () => [
+    make('get_task_inbound_list', { task_id, op_type: 1 }).InboundList[0].unit_price,
+    Number(stock('GetSalesProfitInfo', { salesId }).SalesProfitInfo.purchase_price),
+  ]
+  expect(costs()).toEqual([415, 415])
+  run(shop, task_id)
+  complete()
+  expect(costs()).toEqual([price, 415])
+})
+
+test('the value of a by-product is deducted from products that are received later', () => {
+  const shop = openLeatherWorkshop(100)
+  const { task_id, receive } = shop.startTask.workshopTask(shop.planned())
+  addByproduct(shop, task_id, 2)
+  receive()
+  expect(costPrice(shop.book, shop.stand)).toBe(405)
+})

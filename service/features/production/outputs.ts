@@ -78,10 +78,12 @@ function toByproductLine(book: Book, productId: string | undefined, unit: string
  * Returns the value of products for which the user enters no price: what the task costs, or for a return what the products in
  * stock have cost on average.
  */
-const calculateValue = (book: Book, workshopTask: WorkshopTask, direction: MoveDirection) =>
-  direction === moveDirections.forward
-    ? { ...nextReceiptValue(book, workshopTask), has_calculated_price: 1 as const }
-    : { price: averageStockedPrice(book, workshopTask) }
+const calculateValue = (book: Book, workshopTask: WorkshopTask, direction: MoveDirection) => ({
+  ...(direction === moveDirections.forward
+    ? nextReceiptValue(book, workshopTask)
+    : { price: averageStockedPrice(book, workshopTask) }),
+  has_calculated_price: 1 as const,
+})
 
 /** Returns a running task of the own workshop. Refuses any other task. */
 const getRunningWorkshopTask = (book: Book, id: string | undefined) =>

@@ -188,10 +188,16 @@ function moveProducts(
   // The supplier's price is only for the work, so the cost of the material is added. A price that was taken over from the
   // product already includes it.
   const materialCosts = divideTaskCost(book, expectedMaterialCost(book, task), products)
-  const totalUnitCost = (line: OutProduct, enteredPrice: number) => {
+  const priceWithMaterial = (line: OutProduct, enteredPrice: number) => {
     const isPlannedPrice = enteredPrice === line.unit_price
     const includesMaterial = isPlannedPrice ? line.holds_material : enteredPrice === defaultPrice(book, line)
-    return includesMaterial ? enteredPrice : enteredPrice + materialCosts.get(line.id)!
+    return includesMaterial
+      ? { price: enteredPrice }
+      : {
+          price: enteredPrice,
+          cost: enteredPrice + materialCosts.get(line.id)!,
+          has_calculated_price: 1 as const,
+        }
   }
   moveTaskGoods(
     book,
@@ -203,8 +209,7 @@ function moveProducts(
         line,
         quantity: valueOf(line.id, 'inbound_quantity'),
         maxQuantity: maxProductQuantity(line, direction),
-        price: enteredPrice,
-        cost: totalUnitCost(line, enteredPrice),
+        ...priceWithMaterial(line, enteredPrice),
       }
     }),
   )

@@ -1,9 +1,19 @@
+import { isDeepStrictEqual } from 'node:util'
 import { auditStatuses } from '../../../src/shared/approvals'
 import { moveDirections } from '../../../src/shared/production'
 import { chargingTypes } from '../../../src/shared/wages'
-import { type Book, type Kind, type Shape, type StoredRecord, balance, round } from '../../core'
+import {
+  type Book,
+  type Kind,
+  type Shape,
+  type StoredRecord,
+  balance,
+  lockCondition,
+  round,
+} from '../../core'
 import { costPrice } from '../goods/costPrices'
 import { product } from '../goods/products'
+import { isKeptInStock } from '../goods/stockLedger'
 import { expenditure } from '../money/bills'
 import { payable } from '../money/debts'
 import { taskRelationTypes } from '../money/taskBills'
@@ -11,9 +21,14 @@ import { bomCost } from './boms'
 import { type GoodsRole, type TaskMove, flowDetails, taskMove } from './taskMoves'
 import {
   type Task,
+  type TaskKind,
   type TaskMaterial,
   type TaskProcess,
   type WorkshopTask,
+  outProduct,
+  outTask,
+  quickProduct,
+  task,
   taskMaterial,
   taskProcess,
 } from './tasks'
@@ -94,13 +109,23 @@ export function calculateTaskCost(book: Book, task: Pick<Task, 'id'>) {
   const material = book
     .getOwned(task, taskMaterial)
     .reduce((sum, line) => sum + issuedCost(book, line, moves), 0)
-  const work = book.getOwned(task, taskProcess).reduce((sum, procedure) => sum + procedureCost(procedure), 0)
   const billedAmount = balance(book.withHiddenRecords, 'taskBills', { item: task.id }).amount
-  return { material, working: work + billedAmount, total: material + work + billedAmount }
+  const working = reportedWorkCost(book, task) + billedAmount
+  return { material, working, total: material + working }
 }
 
+const reportedWorkCost = (book: Book, task: Pick<Task, 'id'>) =>
+  book.getOwned(task, taskProcess).reduce((sum, procedure) => sum + procedureCost(procedure), 0)
+
+/** Returns the value of the by-products that a task has put into stock, in yuan. Its products cost less by this amount. */
+const byproductValue = (book: Book, task: Pick<Task, 'id'>) =>
+  sumWithoutReturns(
+    listLineMoves(book.getOwned(task, taskMove), 'byproduct', 0),
+    ({ quantity, price }) => quantity * price,
+  )
+
 // Products can go into stock before all material is issued and all work is reported. So they are valued at what the task will
-// have cost in the end, as far as that is known.
+// have cost in the end, as far as that is known. `updateReceiptCosts` corrects this when the task is completed.
 
 /**
  * Returns the materials of a task with what they will have cost in the end: `amount` in total and `purchase_price` for one unit,
@@ -136,7 +161,10 @@ function expectedProcedureCost(procedure: TaskProcess, pieces: number): number {
 }
 
 /** A line with a product of a task. Quantities are in the unit of the line, `ratio` is the number of pieces in that unit. */
-type ProducedLine = Pick<WorkshopTask, 'id' | 'product_id' | 'ratio' | 'quantity' | 'qualified_quantity'>
+type ProducedLine = Pick<
+  WorkshopTask,
+  'id' | 'product_id' | 'ratio' | 'quantity' | 'qualified_quantity' | 'stock_in_quantity'
+>
 
 /** Returns how many units a task makes: the planned quantity, or more if more have passed the inspection. */
 const expectedQuantity = ({ quantity, qualified_quantity }: ProducedLine) =>
@@ -147,15 +175,20 @@ const expectedQuantity = ({ quantity, qualified_quantity }: ProducedLine) =>
  * their lines.
  *
  * Products share the cost in proportion to what their bills of materials cost. If one of them has none, their sale prices
- * count instead, or without these the numbers of pieces.
+ * count instead, or without these the numbers of pieces. `quantityOf` returns how many units of a line share the cost.
  */
-export function divideTaskCost(book: Book, cost: number, products: ProducedLine[]): Map<number, number> {
+export function divideTaskCost(
+  book: Book,
+  cost: number,
+  products: ProducedLine[],
+  quantityOf = expectedQuantity,
+): Map<number, number> {
   const salePrice = (id: number) =>
     Number(book.withHiddenRecords.get(product, id, { includeDeleted: true }).sale_price)
   const weights = [(id: number) => bomCost(book, id), salePrice, () => 1]
     .map((weightOfPiece) => products.map(({ product_id, ratio }) => weightOfPiece(product_id) * (ratio || 1)))
     .find((weights) => weights.every((weight) => weight > 0))!
-  const totalWeight = products.reduce((sum, line, index) => sum + weights[index]! * expectedQuantity(line), 0)
+  const totalWeight = products.reduce((sum, line, index) => sum + weights[index]! * quantityOf(line), 0)
   return new Map(
     products.map(({ id }, index) => [id, totalWeight ? round((cost * weights[index]!) / totalWeight, 4) : 0]),
   )
@@ -183,7 +216,8 @@ export function nextReceiptValue(book: Book, task: WorkshopTask): { price: numbe
   const workCost = book
     .getOwned(task, taskProcess)
     .reduce((sum, procedure) => sum + expectedProcedureCost(procedure, pieces), 0)
-  const costPerPiece = (expectedMaterialCost(book, task) + workCost) / pieces
+  const productCost = expectedMaterialCost(book, task) + workCost - byproductValue(book, task)
+  const costPerPiece = Math.max(0, productCost) / pieces
 
   const moves = listProductMoves(book, task)
   const calculatedPieces = sumWithoutReturns(moves, ({ quantity, has_calculated_price }) =>
@@ -197,6 +231,59 @@ export function nextReceiptValue(book: Book, task: WorkshopTask): { price: numbe
   // Nothing remains if the expectation has fallen below what the earlier receipts have cost.
   const price = remainingCost > 0 ? remainingCost / remainingPieces : costPerPiece
   return { price: round(price, 4), cost: round(costPerPiece, 4) }
+}
+
+/**
+ * Returns the cost of a completed task in yuan, without the work of a supplier. Material counts as it was issued, and as planned
+ * if none was issued at all. Services needn't be issued.
+ */
+function finalCost(book: Book, task: Pick<Task, 'id'>): number {
+  const materials = listMaterialsWithCost(book, task)
+  const hasIssuedMaterial = materials.some(({ issued }) => issued > 0)
+  const unissuedCost = materials
+    .filter(({ issued, product_type }) => !issued && !(hasIssuedMaterial && isKeptInStock(product_type)))
+    .reduce((sum, { amount }) => sum + amount, 0)
+  return calculateTaskCost(book, task).material + unissuedCost + reportedWorkCost(book, task)
+}
+
+function listProducts(book: Book, kind: TaskKind, { id }: Task): ProducedLine[] {
+  if (kind === task) return [book.get(task, id)]
+  return kind === outTask ? book.getOwned({ id }, outProduct) : book.getOwned({ id }, quickProduct)
+}
+
+/** Returns the stock movements of a task that can still change, because their period and project aren't locked. */
+const listUnlockedMoves = (book: Book, task: Pick<Task, 'id'>): TaskMove[] =>
+  book.withHiddenRecords
+    .query<{ id: number }>(
+      `select each.id from records each join records whole on whole.id = each.owner_id
+       where each.owner_id = @id and each.owner_id > 0 and each.kind = @kind and each.deleted = 0
+         and not exists (select 1 from records seals where ${lockCondition})`,
+      { id: task.id, kind: taskMove.name },
+    )
+    .map(({ id }) => book.withHiddenRecords.get(taskMove, id))
+
+/**
+ * Sets the value of the products that a task has put into stock to what it has cost. Call it when the task is completed: then
+ * all material and work is known. Prices that a user has entered stay the same.
+ */
+export function updateReceiptCosts(book: Book, kind: TaskKind, completedTask: Task): void {
+  const products = listProducts(book, kind, completedTask)
+  const cost = finalCost(book, completedTask)
+  const isCostKnown = cost > 0 && products.some(({ stock_in_quantity }) => stock_in_quantity > 0)
+  if (!isCostKnown) return
+  const productCost = Math.max(0, cost - byproductValue(book, completedTask))
+  const unitCosts = divideTaskCost(book, productCost, products, (line) => line.stock_in_quantity)
+  for (const { id, lines: oldLines } of listUnlockedMoves(book, completedTask)) {
+    const lines = oldLines.map((line) => {
+      const unitCost = unitCosts.get(line.line_id)
+      if (!line.has_calculated_price || unitCost === undefined) return line
+      // What a supplier charges for his work is entered at the receipt.
+      return kind === outTask
+        ? { ...line, cost: line.price + unitCost }
+        : { ...line, price: unitCost, cost: unitCost }
+    })
+    if (!isDeepStrictEqual(lines, oldLines)) book.patch(taskMove, id, { lines })
+  }
 }
 
 /** Returns the approved bills or debts for a task. */

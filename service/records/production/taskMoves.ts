@@ -93,7 +93,10 @@ const moveLineFields = {
    * company's own material. In the own workshop it is the average of all pieces of the task.
    */
   cost: price,
-  /** 1 if `price` was calculated from the cost of the task. 0 if a user has entered it; also in older movements. */
+  /**
+   * 1 if `price` was calculated from the cost of the task; for a product from a supplier, if `cost` contains the material. 0 if a
+   * user has entered the whole value; also in older movements.
+   */
   has_calculated_price: int,
 }
 type MoveLine = Values<typeof moveLineFields>
