@@ -33,14 +33,23 @@ test('enters a receivable for the selected counterparty, and empties the form fo
   await expect(page.getByLabel('应收款金额')).toHaveValue('')
 
   // If the date is selected before the counterparty, the service fills in the due date. A removed one stays empty.
-  const selectPayee = async () => {
+  // The credit period of another counterparty doesn't apply, but a date that the user has chosen does.
+  const selectPayee = async (name = payee_name) => {
     await button(page, /^来往单位/).click()
-    await page.getByRole('link', { name: payee_name }).click()
+    await page.getByRole('link', { name }).click()
+  }
+  const pickBillDate = () => pickDay(page, '账单日期')
+  const startWithOtherPayee = async () => {
+    await selectPayee('悦读书屋')
+    await pickBillDate()
+    await expect(button(page, '账期 2026-04-02')).toBeVisible()
   }
   const removeDueDate = () => page.getByRole('button', { name: '清除账期' }).click()
   for (const steps of [
-    [() => pickDay(page, '账单日期'), selectPayee],
-    [selectPayee, () => pickDay(page, '账单日期'), removeDueDate],
+    [pickBillDate, selectPayee],
+    [selectPayee, pickBillDate, removeDueDate],
+    [startWithOtherPayee, selectPayee],
+    [startWithOtherPayee, () => pickDay(page, '账期'), selectPayee],
   ]) {
     await typeAmount(page, '应收款金额', '300')
     await page.getByRole('radio', { name: '服务费' }).click()
@@ -50,10 +59,10 @@ test('enters a receivable for the selected counterparty, and empties the form fo
   }
   const { ReceivableList } = await app.ask('FinanceService', 'GetReceivableList', { payee_id })
   const dueDates = ReceivableList.map((row: { account_period: string }) => row.account_period)
-  expect(dueDates.slice(0, 2)).toEqual(['', '2026-04-17'])
+  expect(dueDates.slice(0, 4)).toEqual(['2026-04-02', '2026-04-17', '', '2026-04-17'])
 
   await button(page, '返回').click()
-  await expect(app.top.getByText('2300.50').first()).toBeVisible()
+  await expect(app.top.getByText('2900.50').first()).toBeVisible()
   await button(page, '返回').click()
 })
 

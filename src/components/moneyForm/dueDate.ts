@@ -24,7 +24,8 @@ async function fetchDueDate(
 
 /**
  * Recalculates the due date of a debt (`form.account_period`) from the credit terms of its counterparty. Call it after the
- * user has changed the date or the counterparty. Without credit terms, the due date doesn't change.
+ * user has changed the date or the counterparty. Without credit terms, the due date doesn't change. Returns the new due date,
+ * or '' if it hasn't been recalculated.
  * - `account_period_type`: whether it is a receivable or a payable.
  */
 export async function updateDueDate(form: Debt, account_period_type: DebtSideCode) {
@@ -33,7 +34,9 @@ export async function updateDueDate(form: Debt, account_period_type: DebtSideCod
   // While the request was under way, the user may have changed the form or entered a due date.
   const hasFormChanged =
     form.date !== date || form.payee_id !== payee_id || form.account_period !== account_period
-  if (dueDate && !hasFormChanged) form.account_period = dueDate
+  if (!dueDate || hasFormChanged) return ''
+  form.account_period = dueDate
+  return dueDate
 }
 
 /**
