@@ -4,7 +4,7 @@ import { type Reply, openCompany } from '../../testing'
 import { account } from '../../records/masterData/accounts'
 import { billSides } from '../../records/money/bills'
 import { category } from '../../records/masterData/categories'
-import { counterparty } from '../../records/masterData/counterparties'
+import { counterparty, subUnit } from '../../records/masterData/counterparties'
 import { project } from '../../records/masterData/projects'
 import { debtSides } from '../../records/money/debts'
 import { offsetCredit } from '../../records/money/credits'
@@ -195,6 +195,47 @@ test.each(sideNames)(
     expect(openAmounts(first)).toEqual([5])
     ask(remove, { [billId]: other })
     expect(openAmounts(first)).toEqual([35])
+  },
+)
+
+test.each(sideNames)(
+  'a payment settles the debts of its sub-unit and project first, then older debts before newer ones (%s)',
+  (name) => {
+    const { addDebt, openAmounts, ask, side, bill, book, party, setUp } = open(name)
+    const [save, , , remove, , billId] = side.bill
+    const [east, west] = ['东店', '西店'].map(
+      (project_name) => book.save(subUnit, { payee_id: party, project_name }).id,
+    )
+    const [first, second] = book.all(project, { limit: 2 }).map(({ id }) => id)
+    const debts = [
+      addDebt(300, { date: '2026-02-01', payee_project_id: east, project_id: first }),
+      addDebt(300, { date: '2026-02-02', payee_project_id: west, project_id: first }),
+      addDebt(300, { date: '2026-02-03', payee_project_id: west, project_id: second }),
+      addDebt(300, { date: '2026-03-20' }),
+    ]
+    const pay = (more: object) =>
+      ask(save, { ...bill, money: 300, is_receivablepayable_offset: 1, ...more }).id
+    const cases: [object, number][] = [
+      [{}, 0],
+      [{ payee_project_id: west }, 1],
+      [{ project_id: second }, 2],
+      [{ payee_project_id: west, project_id: second }, 2],
+      [{ payee_project_id: east, project_id: second }, 0],
+    ]
+    for (const [fields, settled] of cases) {
+      const id = pay(fields)
+      expect(openAmounts(...debts).indexOf(0), JSON.stringify(fields)).toBe(settled)
+      ask(remove, { [billId]: id })
+    }
+    // The debts change with a correction of the sub-unit.
+    const id = pay({ payee_project_id: east })
+    ask(save, { [billId]: id, payee_project_id: west })
+    expect(openAmounts(...debts)).toEqual([300, 0, 300, 300])
+    ask(remove, { [billId]: id })
+    // The company may prefer the newest debts, but a payment is for those that existed.
+    setUp({ receivable_payable_cancellation_sort_type: 2 })
+    pay({})
+    expect(openAmounts(...debts)).toEqual([300, 300, 0, 300])
   },
 )
 

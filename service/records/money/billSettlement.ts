@@ -91,7 +91,10 @@ interface Bill {
   add_time: string
   money: number
   paytype_id: number
+  date: string
   payee_id: number
+  payee_project_id: number
+  project_id: number
   /** The employee whose petty cash pays, if the bill isn't made from an expense claim. */
   employee_id: number
   relation_id: number
@@ -183,14 +186,17 @@ function calculateSettledDebts(
     'relation_id',
     'relation_type',
   )
+  const isAutomatic = bill.is_receivablepayable_offset === 1
   const isSamePayment =
-    isSameSelection && isUnchanged(previous, bill, 'money', 'bad_amount', 'is_receivablepayable_offset')
+    isSameSelection &&
+    isUnchanged(previous, bill, 'money', 'bad_amount', 'is_receivablepayable_offset') &&
+    // The sub-unit and the project determine which debts are settled automatically.
+    (!isAutomatic || isUnchanged(previous, bill, 'payee_project_id', 'project_id'))
   if (isSamePayment && previous.isInEffect) return settled_list
   // A bill that was made from a debt settles only this one.
   if (bill.relation_type === billRelationTypes.debt && bill.relation_id)
     return [settleRelatedDebt(side, bill, book, { isSamePayment })]
 
-  const isAutomatic = bill.is_receivablepayable_offset === 1
   const settlesOpenDebts = isAutomatic && book.settings.income_expenditure_offset_receivable_payable === 1
   if (!payee_id || (!settlesOpenDebts && !settled_list.length)) return []
   const refusal = settlementError(bill)
@@ -225,18 +231,18 @@ function settleRelatedDebt(
 }
 
 /**
- * Settles the counterparty's open debts with a bill, in the company's order. The bill keeps the debts that it has settled
- * before in these cases:
+ * Settles the counterparty's open debts with a bill, first those of the bill's sub-unit and project, then the others in the
+ * company's order. The bill keeps the debts that it has settled before in these cases:
  * - The company no longer settles debts automatically (`settlesOpenDebts` is false).
  * - The bill pays the same as before, and these debts are still open.
  */
 function settleAutomatically(
   { ledger }: SettlementSide,
-  { id: billId, payee_id, money, settled_list }: Bill,
+  { id: billId, payee_id, payee_project_id, project_id, date, money, settled_list }: Bill,
   book: Book,
   { settlesOpenDebts, isSamePayment }: { settlesOpenDebts: boolean; isSamePayment: boolean },
 ): SettledDebt[] {
-  const openDebts = findOpenDebts(book, ledger, payee_id, billId)
+  const openDebts = findOpenDebts(book, ledger, payee_id, billId, { payee_project_id, project_id, date })
   const previousDebts = settled_list.map(({ id, money: settledAmount }) => {
     const openAmount = openDebts.find((debt) => debt.id === id)?.open ?? 0
     return { id, open: Math.min(settledAmount, openAmount), isStillOpen: openAmount >= settledAmount }

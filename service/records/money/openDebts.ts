@@ -9,6 +9,12 @@ export interface OpenDebt {
   /** Open amount in yuan. Below 0 for a credit. */
   open: number
 }
+/** Fields of a payment that show for which debts it is. The ids are 0 without a sub-unit or project. */
+export interface PaymentOrigin {
+  payee_project_id: number
+  project_id: number
+  date: string
+}
 /** The amount of a debt that is paid or offset (`money`), and the amount that is written off (`bad_amount`). */
 export interface SettledDebt {
   id: number
@@ -18,27 +24,35 @@ export interface SettledDebt {
 
 /**
  * Returns the open debts of a counterparty, in the order in which the company settles them. Credits (debts below 0) are
- * included. `ledger` is 'receivable' or 'payable'. While a bill or offset is being changed, pass its id as
- * `ignoredRecordId`: what it has settled then counts as open.
+ * included.
+ * - `ledger`: 'receivable' or 'payable'.
+ * - `ignoredRecordId`: the bill or offset that is being changed. What it has settled counts as open.
+ * - `payment`: debts of its sub-unit come first, then those of its project, then those that aren't newer than the payment.
  */
 export function findOpenDebts(
   book: Book,
   ledger: string,
   counterpartyId: number,
   ignoredRecordId = 0,
+  payment?: PaymentOrigin,
 ): OpenDebt[] {
   const { settings } = book
   const direction =
     settings.receivable_payable_cancellation_sort_type === sortDirections.descending ? 'desc' : 'asc'
   // Companies that have never chosen the order have a 0.
   const byDate = settings.receivable_payable_cancellation_sort_field !== dateSortFields.entryTime
-  const order = `${byDate ? 'date' : 'add_time'} ${direction}, item ${direction}`
+  const companyOrder = `${byDate ? 'date' : 'add_time'} ${direction}, item ${direction}`
+  const isRelated = (column: 'payee_project_id' | 'project_id') =>
+    `(@${column} > 0 and ${column} is @${column})`
+  const order = payment
+    ? `${isRelated('payee_project_id')} desc, ${isRelated('project_id')} desc, date > @date, ${companyOrder}`
+    : companyOrder
   return book.query<OpenDebt>(
     `select item as id, yuan(open) as open from
        (select item, sum(amount) as open from effects
         where book = @book and ledger = @ledger and party = @party and record <> @without group by item)
      left join records on records.id = item where open <> 0 order by ${order}`,
-    { ledger, party: counterpartyId, without: ignoredRecordId },
+    { ledger, party: counterpartyId, without: ignoredRecordId, ...payment },
   )
 }
 
