@@ -75,3 +75,25 @@ test('a line stores the price after discount, and shows the same prices when it 
   expect(toStoredPrices(toEditedPrices(picked({ sale_price: 0.0000001 }))).sale_price).toBe(0.0000001)
   expect(toStoredPrices(typed(picked({ sale_price: 0.3 }), ['tax_rate_price', '0.1'])).sale_price).toBe(0.2)
 })
+
+test('a typed price with tax is what the goods cost', () => {
+  const cases: [price: string, taxRate: number, discount: string, quantity: number, total: number][] = [
+    ['1', 13, '', 1000, 1000],
+    ['100', 13, '', 10, 1000],
+    ['99.95', 13, '', 10000, 999500],
+    ['0.07', 6, '0.5', 3000, 210],
+    ['101.7', 13, '10', 2, 203.4],
+  ]
+  for (const [price, sale_tax_rate, discount, value_num, total] of cases) {
+    const line = picked({ sale_tax_rate, value_num })
+    const open = typed(line, ['tax_rate_price', discount], ['sale_tax_rate_all_price', price])
+    expect(calculateSalesLineTotal(open)).toBe(total)
+    const reopened = toEditedPrices(toStoredPrices(open))
+    expect([reopened.sale_tax_rate_all_price, calculateSalesLineTotal(reopened)]).toEqual([price, total])
+  }
+  // No price with tax grows digits when the line is opened again.
+  const prices = Array.from({ length: 2000 }, (_, index) => String((index + 1) / 100))
+  const reopen = (price: string) =>
+    toEditedPrices(toStoredPrices(typed(picked(), ['sale_tax_rate_all_price', price])))
+  expect(prices.filter((price) => reopen(price).sale_tax_rate_all_price !== price)).toEqual([])
+})

@@ -1,5 +1,5 @@
 import { calculateDocumentTotals } from '@/shared/documentTotals'
-import { roundToCents, roundTo8Digits } from '@/common/numbers'
+import { roundToCents, roundTo6Digits, roundTo8Digits } from '@/common/numbers'
 import { normalizeNumber } from '../rows/numberText'
 import type { GoodsLine } from '../lines/mergeLines'
 
@@ -27,6 +27,15 @@ const neverRounds: RoundsToCents = () => false
 const priceAfterDiscount = (line: GoodsLine) => number(line.actual_sale_price) - number(line.tax_rate_price)
 const priceWithTax = (line: GoodsLine) =>
   priceAfterDiscount(line) + (priceAfterDiscount(line) * number(line.sale_tax_rate)) / 100
+
+/**
+ * Rounds a unit price with tax to 8 decimals. A typed 99.95 may come back as 99.95000001, since the price without tax is
+ * rounded, too. So a price that differs from 6 decimals only in the eighth one is rounded to 6.
+ */
+function roundPriceWithTax(price: number) {
+  const shortened = roundTo6Digits(price)
+  return shortened && Math.abs(price - shortened) < 1e-8 ? shortened : roundTo8Digits(price)
+}
 
 /** Returns the total of an edited line with tax, in yuan. */
 export const calculateSalesLineTotal = (line: GoodsLine) =>
@@ -58,7 +67,7 @@ export function toEditedPrices<Line extends GoodsLine>(
     tax_rate: toInputText(discountPercent),
     sale_tax_rate: toInputText(sale_tax_rate),
   }
-  const round = roundsToCents() ? roundToCents : roundTo8Digits
+  const round = roundsToCents() ? roundToCents : roundPriceWithTax
   return { ...opened, sale_tax_rate_all_price: toInputText(round(priceWithTax(opened))) }
 }
 
@@ -80,7 +89,8 @@ export function updateDependentPrices(
   }
   if (editedField === 'sale_tax_rate_all_price') {
     const discountedPrice = number(line.sale_tax_rate_all_price) / (1 + number(line.sale_tax_rate) / 100)
-    line.actual_sale_price = toInputText(roundToCents(discountedPrice + discount))
+    // Rounded to cents, 1,000 pieces at 1.00 with tax would cost 994.40.
+    line.actual_sale_price = toInputText(roundTo8Digits(discountedPrice + discount))
     updateDiscountPercent()
     return
   }
@@ -89,7 +99,7 @@ export function updateDependentPrices(
     const [fullPrice, discountPercent] = [number(line.actual_sale_price), number(line.tax_rate)]
     line.tax_rate_price = toInputText(roundToCents((fullPrice * discountPercent) / 100))
   }
-  const round = roundsToCents(editedField) ? roundToCents : roundTo8Digits
+  const round = roundsToCents(editedField) ? roundToCents : roundPriceWithTax
   line.sale_tax_rate_all_price = toInputText(round(priceWithTax(line)))
 }
 
