@@ -195,9 +195,11 @@ export const seedDemo: Seeder = ({ administrator, daysAgo, bookOn, contextOn, ca
     ...work: [number, number, number?][]
   ) => {
     const list = callAction(0, procedures.get_task_process_list, { task_id }).ProcessList
-    const { id: task_process_id, employee_list } = list.find(
-      ({ process_name }) => process_name === procedureName,
-    )!
+    const {
+      id: task_process_id,
+      employee_list,
+      is_required_acceptance,
+    } = list.find(({ process_name }) => process_name === procedureName)!
     callAction(daysBack, procedures.task_process_execution, {
       task_id,
       task_process_id,
@@ -212,22 +214,29 @@ export const seedDemo: Seeder = ({ administrator, daysAgo, bookOn, contextOn, ca
       })),
     })
     return {
-      end: () =>
+      end() {
+        const finishedCount = work.reduce((sum, [qualified_quantity]) => sum + qualified_quantity, 0)
+        if (is_required_acceptance)
+          inspect(daysBack, task_id, {
+            acceptance_type: inspectionTypes.procedure,
+            process_id: task_process_id,
+            qualified_quantity: finishedCount,
+          })
         callAction(daysBack, procedures.process_execution_status_update, {
           task_id,
           task_process_id,
           status: procedureStates.ended,
-        }),
+        })
+      },
     }
   }
-  const inspect = (daysBack: number, task_id: number, qualified_quantity: number, waste_quantity = 0) =>
+  const inspect = (daysBack: number, task_id: number, fields: Record<string, number>) =>
     callAction(daysBack, outputs.task_acceptance_save, {
       task_id,
       acceptance_type: inspectionTypes.product,
       acceptance_date: daysAgo(daysBack),
       employee_id: employeeId('方至诚'),
-      qualified_quantity,
-      waste_quantity,
+      ...fields,
     })
   const stockIn = (daysBack: number, task_id: number, quantity: number, unit_price: number) =>
     callAction(daysBack, outputs.task_inbound, {
@@ -251,7 +260,7 @@ export const seedDemo: Seeder = ({ administrator, daysAgo, bookOn, contextOn, ca
   report(23, first, '分装', [18, 0], [12, 0]).end()
   report(22, first, '抽检', [30, 0, 2.5]).end()
   use(22, first, 1)
-  inspect(21, first, 30)
+  inspect(21, first, { qualified_quantity: 30 })
   stockIn(21, first, 30, 13.5)
   callAction(20, tasks.task_complete, { task_id: first })
 
@@ -259,7 +268,7 @@ export const seedDemo: Seeder = ({ administrator, daysAgo, bookOn, contextOn, ca
   issue(8, second)
   report(6, second, '分装', [14, 1], [11, 0])
   use(6, second, 0.6, 2)
-  inspect(5, second, 20, 1)
+  inspect(5, second, { qualified_quantity: 20, waste_quantity: 1 })
   stockIn(5, second, 15, 6.8)
 
   // From now on, tasks need approval.

@@ -15,6 +15,7 @@ import {
 } from '../../records/production/tasks'
 import {
   type Work,
+  acceptance,
   execution,
   procedureStates,
   createProcedureStateGetter,
@@ -56,6 +57,13 @@ function getRunningProcedure({ task_id, task_process_id }: RequestFields, { book
 }
 
 const notReadyMessage = '请先完成前面的工序'
+
+/** Refuses to end a procedure that has to be inspected, as long as it has no inspection. */
+function requireInspection(book: Book, { id, task_id, process_name, is_required_acceptance }: TaskProcess) {
+  if (!is_required_acceptance) return
+  const isInspected = book.getOwned({ id: task_id }, acceptance).some(({ process_id }) => process_id === id)
+  if (!isInspected) refuse(`[${process_name}]需要验收,请先在“验收记录”中添加该工序的验收`)
+}
 
 /** Saves a report of work on a procedure (an execution), and the work of each employee in it. */
 function saveWorkReport(fields: RequestFields, context: Context) {
@@ -145,6 +153,7 @@ export const ProductionService = {
     const { process, state } = getRunningProcedure(fields, context)
     const isEnding = fields.status === String(procedureStates.ended)
     if (isEnding && state === procedureStates.waiting) refuse(notReadyMessage)
+    if (isEnding) requireInspection(context.book, process)
     const completion_date = isEnding ? context.today : ''
     // Everybody who works on the task can do this, also if only its creator can change the plan.
     context.book.patch(taskProcess, process.id, { is_ended: isEnding ? 1 : 0, completion_date })
@@ -195,5 +204,10 @@ export const ProductionService = {
     if (visibleWork.length < allWork.length) refuse('该执行记录含有您无权查看的员工,不能删除')
     for (const { id } of allWork) book.withHiddenRecords.remove(work, id)
     book.remove(execution, record.id)
+    // A procedure without any reported work isn't finished.
+    const isReported = book
+      .getOwned({ id: record.task_id }, execution)
+      .some(({ process_id }) => process_id === record.process_id)
+    if (!isReported) book.patch(taskProcess, record.process_id, { is_ended: 0, completion_date: '' })
   }),
 } satisfies Actions

@@ -122,6 +122,37 @@ test('products without an entered price cost their share of the task, whatever o
   expect([move(1, 8, 5), move(1, 2), move(2, 5), move(1, 5)]).toEqual([5, 30, 10, 30])
 })
 
+test('a procedure ends after its inspection, if it needs one, and is reopened if all reports of it are deleted', () => {
+  const { make, begin, step, steps, report, accept } = openWorkshop()
+  const task_id = begin({
+    process_data: [step('涂胶', 1, { is_required_acceptance: 1 }), step('组装', 2)],
+    is_in_order: 1,
+  })
+  const [gluing, assembly] = steps(task_id).map(({ id }) => id as number)
+  const end = (task_process_id: number | undefined) =>
+    make('process_execution_status_update', { task_id, task_process_id, status: 3 })
+  const states = () => steps(task_id).map(({ status, completion_date }) => [status, completion_date])
+  const reports = [report(task_id, 0, 4), report(task_id, 0, 6)]
+  accept(task_id, 10) // an inspection of the product
+  expect(() => end(gluing)).toThrow('[涂胶]需要验收,请先在“验收记录”中添加该工序的验收')
+  accept(task_id, 10, { acceptance_type: 2, process_id: gluing })
+  end(gluing)
+  report(task_id, 1, 10)
+  end(assembly)
+  const today = '2026-03-15'
+  const remove = (execution_id: number) => make('task_process_execution_delete', { execution_id })
+  remove(reports[0]!.id)
+  expect(states()).toEqual([
+    [3, today],
+    [3, today],
+  ])
+  remove(reports[1]!.id)
+  expect(states()).toEqual([
+    [2, ''],
+    [3, today],
+  ])
+})
+
 test("a task can't be completed while all of its material is still in stock", () => {
   const { make, begin, pick, accept, store, line, pot, soil, stand, stockOf, stock, warehouse_id, ...shop } =
     openWorkshop()
