@@ -255,6 +255,43 @@ test('a plan loads the materials of its product, and production starts after the
   expect(TaskInfo).toMatchObject({ product_id: ids.木屑, quantity: 20, material_count: 1, status: 3 })
 })
 
+test('asks before more pieces pass the inspection than were planned', async ({ app, page }) => {
+  const { ids, make } = await openWorkshop(app)
+  const { EmployeeList } = await app.ask('EmployeeService', 'GetEmployeeList', { pageSize: 1 })
+  const employee_id = EmployeeList[0].id
+  const { id: task_id } = await make('task_save', {
+    task_id: 0,
+    product_id: ids.花架,
+    unit: '个',
+    quantity: 4,
+    planned_completion_date: '2026-04-01',
+    material_data: [{ id: 0, product_id: ids.木板, unit: '个', quantity: 8, purchase_price: 6 }],
+    process_data: [{ id: 0, process_name: '组装', execution_order: 1, wage: 2, employee_ids: employee_id }],
+    status: 2,
+  })
+  const inspect = (fields: object) =>
+    make('task_acceptance_save', { task_id, acceptance_date: '2026-03-15', employee_id, ...fields })
+  const { id: first } = await inspect({ qualified_quantity: 4 })
+  const { id: second } = await inspect({ unqualified_quantity: 1 })
+  const savePassed = async (acceptance_id: number, count: string) => {
+    await app.open('mrpAddTaskCheck', { task_id, acceptance_id })
+    await textbox(app, '合格数量').fill(count)
+    await footButton(app, '保存').click()
+  }
+
+  await savePassed(first, '4')
+  await expect(app.toast).toHaveText('成功')
+  await savePassed(second, '4')
+  await expect(page.getByRole('dialog')).toContainText('计划数4,已验收合格4,加上本次共8。确定保存吗?')
+  const sent = app.sent('task_acceptance_save').length
+  await button(page, '取消').click()
+  await expect(page.getByRole('dialog')).toBeHidden()
+  expect(app.sent('task_acceptance_save')).toHaveLength(sent)
+  await footButton(app, '保存').click()
+  await button(page, '确定').click()
+  await expect(app.toast).toHaveText('成功')
+})
+
 test('deletes the movements and reports of a task one by one', async ({ app, page }) => {
   const { ids, warehouse, staff, make, stock } = await openWorkshop(app)
   const { EmployeeList } = await app.ask('EmployeeService', 'GetEmployeeList', { pageSize: 1 })
