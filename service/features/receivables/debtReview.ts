@@ -16,11 +16,17 @@ import {
   formatAmount,
 } from '../../core'
 import { relatedRowIfVisible, toBillReply, canOpenSource } from '../../records/money/billReply'
-import { type Bill, billSides } from '../../records/money/bills'
+import { billSides } from '../../records/money/bills'
 import { createCustomFieldFormatter } from '../../records/masterData/customFieldValues'
 import { listDealsOfBill } from '../../records/deals/dealLinks'
 import { debtTotalsReply } from './debts'
-import { openAmount, parseDebtOrder, toDebtReply } from '../../records/money/debtEntry'
+import {
+  openAmount,
+  parseDebtOrder,
+  requireRoomForPendingSettlements,
+  toDebtReply,
+} from '../../records/money/debtEntry'
+import { type PendingSettlement, findPendingSettlements } from '../../records/money/pendingSettlements'
 import {
   type Debt,
   type DebtSide,
@@ -80,32 +86,6 @@ function toPendingRow(
       })
     : []
   return row ?? { id: 0, ...amount }
-}
-
-interface PendingSettlement {
-  bill: Bill
-  amount: number
-}
-
-/** Finds the bills that will settle a debt once they are approved, each with the amount. Also finds hidden bills. */
-function findPendingSettlements(
-  { withHiddenRecords: book }: Book,
-  { billKind }: DebtSide,
-  { id: debtId }: Debt,
-): PendingSettlement[] {
-  // The counterparty of a bill can differ from that of the debt.
-  const pendingBills = book.query<{ id: number }>(
-    `select id from mentions cross join records on id = record
-     where named = @debtId and book = @book and kind = @billKind and deleted = 0 and audit_status = ${auditStatuses.pending}`,
-    { debtId, billKind },
-  )
-  return pendingBills
-    .map(({ id }) => book.get(billSides[billKind].kind, id))
-    .flatMap((bill) =>
-      bill.settled_list
-        .filter(({ id }) => id === debtId)
-        .map(({ money, bad_amount }) => ({ bill, amount: round(money + bad_amount) })),
-    )
 }
 
 /** Returns the open amount of a debt without what pending bills will settle. 0 if they settle more than is open. */
@@ -297,6 +277,11 @@ function listWriteOffs(side: DebtSide, fields: RequestFields, book: Book) {
   }
 }
 
+function removeDebt(book: Book, side: DebtSide, id: string | undefined): void {
+  requireRoomForPendingSettlements(book, side, book.get(side.kind, id))
+  book.remove(side.kind, id)
+}
+
 const debtSideOf = ({ bad_type }: RequestFields) =>
   bad_type === String(debtSideCodes.payable) ? debtSides.payable : debtSides.receivable
 
@@ -322,11 +307,15 @@ export const FinanceService = {
   ...approvalActions(receivable, 'receivableId', {
     audit: 'AuditReceivable',
     reopen: 'ReceivableChangeStatus',
-    remove: 'DeleteReceivable',
   }),
+  DeleteReceivable: actionWithRight('receivable_list.delete', ({ receivableId }, { book }) =>
+    removeDebt(book, debtSides.receivable, receivableId),
+  ),
   ...approvalActions(payable, 'payableId', {
     audit: 'AuditPayable',
     reopen: 'PayableChangeStatus',
-    remove: 'DeletePayable',
   }),
+  DeletePayable: actionWithRight('payable_list.delete', ({ payableId }, { book }) =>
+    removeDebt(book, debtSides.payable, payableId),
+  ),
 } satisfies Actions

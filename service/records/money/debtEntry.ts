@@ -1,9 +1,19 @@
 import { auditStatuses, isApproved } from '../../../src/shared/approvals'
 import { debtRelationTypes, debtStatuses } from '../../../src/shared/debts'
 import type { Context } from '../../actions'
-import { type Book, type RequestFields, toReply, approvalStatusText } from '../../core'
+import {
+  type Book,
+  type RequestFields,
+  toReply,
+  approvalStatusText,
+  formatAmount,
+  refuse,
+  round,
+} from '../../core'
 import { requireUniqueCustomFields } from '../masterData/customFieldValues'
+import { billSides } from './bills'
 import type { Debt, DebtSide } from './debts'
+import { findPendingSettlements } from './pendingSettlements'
 import { requireVisibleTask } from './taskBills'
 
 // Saves receivables and payables, and builds their replies.
@@ -12,12 +22,38 @@ import { requireVisibleTask } from './taskBills'
  * Creates a receivable or payable, or changes the debt with the id `fields.id`. `fields` are texts from a request or typed
  * values. Save the debts of sales and purchases with `book.replaceOwned` instead.
  */
-export function saveDebt({ book }: Context, { kind }: DebtSide, fields: Record<string, unknown>): Debt {
+export function saveDebt({ book }: Context, side: DebtSide, fields: Record<string, unknown>): Debt {
+  const { kind } = side
   const existing = book.find(kind, Number(fields.id) || 0, { includeDeleted: true })
   const debt = book.save(kind, fields, Number(fields.id) || 0)
+  if (existing) requireRoomForPendingSettlements(book, side, existing, debt)
   requireVisibleTask(book, kind.name, debt, existing)
   requireUniqueCustomFields(book, kind, debt)
   return debt
+}
+
+/**
+ * Refuses to delete a debt, to reduce it or to change its counterparty if a bill that awaits approval could then no longer
+ * settle it. `changed` is the debt after the change, or undefined if it is to be deleted.
+ */
+export function requireRoomForPendingSettlements(
+  book: Book,
+  side: DebtSide,
+  debt: Debt,
+  changed?: Debt,
+): void {
+  const isStillOwed = changed?.payee_id === debt.payee_id
+  if (isStillOwed && Math.abs(changed.amount) >= Math.abs(debt.amount)) return
+  const settlements = findPendingSettlements(book, side, debt)
+  const pendingSum = round(settlements.reduce((sum, { amount }) => sum + amount, 0))
+  const hasRoom = isStillOwed && Math.abs(pendingSum) <= Math.abs(openAmount(changed))
+  if (!settlements.length || hasRoom) return
+  const { kind } = billSides[side.billKind]
+  const bills = settlements.map(({ bill, amount }) =>
+    // Only the amount of a hidden bill may be shown.
+    [book.find(kind, bill.id)?.date, formatAmount(amount)].filter(Boolean).join(' '),
+  )
+  refuse(`该${side.kind.title}有待审核的${kind.title}(${bills.join('、')}),请先处理该账单`)
 }
 
 /** Returns the open amount of a debt in yuan. Before the debt is approved, that is its full amount. */
