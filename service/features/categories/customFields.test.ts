@@ -75,6 +75,26 @@ test('a record stores and returns its answers', () => {
   })
 })
 
+test('a custom field with answers can be switched off but not deleted, and records keep its answers', () => {
+  const { book, ask, add, titles } = open()
+  const number = add('合同号', { channel_id: '1' })
+  const { id } = book.save(income, { date: '2026-03-18', [number]: 'A1' } as object)
+  const field_id = number.slice(3)
+  const remove = () => ask('DeleteAttribute', { field_id })
+  expect(remove).toThrow('该属性已有填写内容,不能删除。如不再使用,可以取消其使用模块。')
+
+  ask('SaveAttribute', { field_id, show_in_income: '0' })
+  expect(titles({ channel_id: '1' })).toEqual([])
+  const changed = book.save(income, { money: 5 }, id)
+  expect(createCustomFieldFormatter(book)(changed).attribute_list).toEqual([
+    { field_title: '合同号', field_value: 'A1' },
+  ])
+
+  book.save(income, { [number]: '' } as object, id)
+  remove()
+  expect(ask('GetAttributeList', {}).AttributeList).toEqual([])
+})
+
 test('rejects a second record with the same unique answer', () => {
   const { book, ask, add } = open()
   const number = add('合同号', { channel_id: '1', is_unique: '1' })

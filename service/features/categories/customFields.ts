@@ -5,6 +5,7 @@ import { type CustomField, customField } from '../../records/masterData/customFi
 import {
   type CustomFieldValues,
   customFieldKey,
+  hasCustomFieldValues,
   listCustomFields,
 } from '../../records/masterData/customFieldValues'
 
@@ -78,6 +79,8 @@ export const FinanceService = {
   }),
 
   DeleteAttribute: adminAction(({ field_id }, { book }) => {
+    if (hasCustomFieldValues(book, book.get(customField, field_id)))
+      refuse('该属性已有填写内容,不能删除。如不再使用,可以取消其使用模块。')
     book.remove(customField, field_id)
   }),
 } satisfies Actions

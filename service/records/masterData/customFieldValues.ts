@@ -16,6 +16,13 @@ export const customFieldKey = ({ id }: CustomField) => `cf_${id}`
 export const listCustomFields = (book: Book, keyword?: string) =>
   book.all(customField, { keyword, order: 'sort_id' })
 
+/** Returns whether any record that isn't deleted has a value in this custom field. */
+export const hasCustomFieldValues = (book: Book, field: CustomField): boolean =>
+  book.withHiddenRecords.query(
+    `select 1 from records where book = @book and deleted = 0 and answers ->> @name <> '' limit 1`,
+    { name: customFieldKey(field) },
+  ).length > 0
+
 /**
  * Returns a function that formats the custom field values of a record for replies. Create the function before a loop over
  * records, not inside.
