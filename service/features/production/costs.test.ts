@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { periodLock, periodLockTypes } from '../../core'
+import { rebuildAll } from '../../core/rebuild'
 import { costPrice } from '../../records/goods/costPrices'
 import { product } from '../../records/goods/products'
 import { openWorkshop } from './workshop.testing'
@@ -74,35 +75,38 @@ function openLeatherWorkshop(leatherPrice: number | '' = '') {
   }
 }
 
-test.each([
-  ['workshopTask', '', 415],
-  ['outsourcedTask', '', 415],
-  ['quickTask', '', 400],
-  ['workshopTask', 60, 415],
-  ['outsourcedTask', 60, 415],
-  ['quickTask', 60, 400],
-] as const)(
-  'products cost what their material has cost when it was issued, not when it was planned: %s at "%s"',
-  (kind, plannedPrice, cost) => {
-    const { startTask, planned, buyLeather, book, stand } = openLeatherWorkshop(plannedPrice)
-    const task = startTask[kind](planned())
+const taskKinds = ['workshopTask', 'outsourcedTask', 'quickTask'] as const
+/** What a stand costs with 4 pieces of leather at this price. Except in quick tasks, the work costs 15. */
+const standCost = (kind: (typeof taskKinds)[number], leatherPrice: number) =>
+  4 * leatherPrice + (kind === 'quickTask' ? 0 : 15)
+
+test.each(
+  taskKinds.flatMap(
+    (kind) =>
+      [
+        { kind, known: '', planned: 0, expected: 100, age: 'new' },
+        { kind, known: '', planned: 0, expected: 100, age: 'older' },
+        { kind, known: 60, planned: 60, expected: 100, age: 'new' },
+        { kind, known: 60, planned: 60, expected: 100, age: 'older' },
+        { kind, known: 60, planned: 80, expected: 80, age: 'new' },
+        { kind, known: 60, planned: 80, expected: 80, age: 'older' },
+      ] as const,
+  ),
+)(
+  'material costs what it does on the day of its issue, unless a user has entered a price: $kind, planned at $planned ($age file)',
+  ({ kind, known, planned, expected, age }) => {
+    const shop = openLeatherWorkshop(known)
+    const { book, db, stand, buyLeather } = shop
+    const task = shop.startTask[kind](shop.planned({ purchase_price: planned }))
+    if (age === 'older') {
+      db.exec(`update records set fields = json_remove(fields, '$.priced', '$.has_entered_price')`)
+      rebuildAll(db)
+    }
     buyLeather(100)
     task.issue()
     buyLeather(130)
     task.receive()
-    expect(costPrice(book, stand)).toBe(cost)
-  },
-)
-
-test.each(['workshopTask', 'outsourcedTask', 'quickTask'] as const)(
-  'material has the price that a user has entered for the task: %s',
-  (kind) => {
-    const { startTask, planned, buyLeather, book, stand } = openLeatherWorkshop(60)
-    const task = startTask[kind](planned({ purchase_price: 80 }))
-    buyLeather(100)
-    task.issue()
-    task.receive()
-    expect(costPrice(book, stand)).toBe(kind === 'quickTask' ? 320 : 335)
+    expect(costPrice(book, stand)).toBe(standCost(kind, expected))
   },
 )
 
