@@ -1,8 +1,18 @@
 import { timingTypes } from '../../../src/shared/timingRule'
 import { messageTypes } from '../../../src/shared/messages'
 import type { Context } from '../../actions'
-import { type Book, type Values, notifyCreator, pickFields, markMessagesRead, formatAmount } from '../../core'
+import {
+  type Book,
+  type Values,
+  notifyCreator,
+  pickFields,
+  markMessagesRead,
+  formatAmount,
+  refuse,
+} from '../../core'
 import type { ScheduledJob } from '../../due'
+import { counterparty } from '../../records/masterData/counterparties'
+import { project } from '../../records/masterData/projects'
 import { saveBill } from '../../records/money/billEntry'
 import { billSides } from '../../records/money/bills'
 import { saveDebt } from '../../records/money/debtEntry'
@@ -37,14 +47,30 @@ export const isScheduleType = (timing_type: unknown) => Number(timing_type) in s
 
 /**
  * Creates the bill or debt that a schedule has planned for a date, and returns its id. Refuses invalid data, as the forms
- * for bills and debts do.
+ * for bills and debts do, and a stopped counterparty or project.
  */
 export function createPlannedRecord(context: Context, planned: PlannedRecord): { id: number } {
   const { timing_type, date, account_period, timing_id } = planned
   // Records with the same `entered` may have the same value in a unique custom field.
   const answers = timing_id ? { ...planned.answers, entered: `${timing_id}` } : planned.answers
   const fields = { ...pickFields(scheduledRecordFields, planned), answers, timing_type, date, account_period }
-  return saveByType[timing_type]!(context, fields)
+  const saved = saveByType[timing_type]!(context, fields)
+  requirePayeeAndProjectInUse(context, planned)
+  return saved
+}
+
+/**
+ * Refuses a stopped counterparty or project. Forms no longer offer them, and a schedule would go on using them unnoticed. A
+ * hidden category or a handler who has left changes nothing about the amount, so it is booked all the same.
+ */
+function requirePayeeAndProjectInUse(
+  { book: { withHiddenRecords: book } }: Context,
+  { payee_id, project_id }: PlannedRecord,
+): void {
+  const payee = book.find(counterparty, payee_id)
+  if (payee && !counterparty.isActive!(payee, book)) refuse(`来往单位[${payee.customer_name}]已停用`)
+  const costProject = book.find(project, project_id)
+  if (costProject && !project.isActive!(costProject, book)) refuse(`项目[${costProject.project_name}]已停用`)
 }
 
 /**
@@ -78,7 +104,7 @@ export const scheduledJob: ScheduledJob<(typeof timingDetail)['shape']> = {
     book.patch(timingDetail, id, { status: occurrenceStatuses.refused, trouble: reason })
     notifyCreator(book, occurrence, {
       title: `定时账单未能记账：${`${category_name} ${formatAmount(amount)}元`.trim()}`,
-      text: [`日期：${date}`, `原因：${reason}`, '请在定时记账中修改该期账单,之后会自动重新记账。'],
+      text: [`日期：${date}`, `原因：${reason}`, '请在定时记账中修改或删除该期账单,修改后会自动重新记账。'],
       about_id: id,
     })
   },

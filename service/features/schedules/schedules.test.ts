@@ -1,4 +1,6 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { counterpartyStatuses } from '../../../src/shared/counterparties'
+import { employeeStatuses } from '../../../src/shared/staff'
 import { rightsFor, periodLock, user } from '../../core'
 import { message } from '../../core/messages'
 import { runDailyJobs } from '../../due'
@@ -7,6 +9,8 @@ import { account } from '../../records/masterData/accounts'
 import { expenditure, income } from '../../records/money/bills'
 import { category } from '../../records/masterData/categories'
 import { counterparty } from '../../records/masterData/counterparties'
+import { project } from '../../records/masterData/projects'
+import { employee } from '../../records/masterData/staff'
 import { receivable } from '../../records/money/debts'
 import { timing, timingDetail } from '../../records/money/schedules'
 import { scheduledJob } from './bookOccurrences'
@@ -150,6 +154,26 @@ test('an occurrence that can’t be booked shows the reason, doesn’t block oth
   runJobs('2026-06-01')
   expect(occurrences(other)[2]!.status_cn).toBe('已记账')
   expect(log).toEqual([])
+})
+
+test('nothing is booked for a counterparty or project that was stopped, until it is in use again', () => {
+  const { book } = company
+  const landlord = book.save(counterparty, { customer_name: '房东' }).id
+  const shop = book.save(project, { project_name: '老店' }).id
+  const handler = book.save(employee, { real_name: '小周' }).id
+  const ids = [{ payee_id: landlord }, { project_id: shop }, { sponsor_id: handler }].map(saveSchedule)
+  book.save(counterparty, { status: counterpartyStatuses.disabled }, landlord)
+  book.save(project, { is_enabled: 0 }, shop)
+  book.save(employee, { status: employeeStatuses.left }, handler)
+  const states = () => ids.map((id) => occurrences(id)[0]!.status_cn)
+  runJobs('2026-03-31')
+  expect(states()).toEqual(['未记账：来往单位[房东]已停用', '未记账：项目[老店]已停用', '已记账'])
+  const { MessageList } = company.ask('UserService.GetMessageList', { is_read: 0 })
+  expect(MessageList.filter(({ title }: Reply) => title.includes('未能记账'))).toHaveLength(2)
+
+  book.save(counterparty, { status: counterpartyStatuses.active }, landlord)
+  runJobs('2026-04-01')
+  expect(states()[0]).toBe('已记账')
 })
 
 test('the administrator learns that a bill of a paused user couldn’t be booked', () => {
