@@ -39,6 +39,7 @@ import {
   listProfitLinks,
 } from '../../records/deals/profitLinks'
 import { getContractSide } from '../../records/deals/contractReply'
+import { updateReturns } from '../../records/deals/returnedSales'
 import { moneyModule, tradeSides } from '../../records/deals/tradeSides'
 
 // Service actions for the profit of a sales order or a contract, and for what users enter to calculate it: costs of the
@@ -266,7 +267,11 @@ function saveLines(deal: Deal, { book }: Context, { product_data }: RequestField
     }
   })
   const changed = book.patch(kind, record.id, { product_list }) as typeof record
-  if (!isSalesContract(deal)) return updateCommissions(book, changed, { number, isReturn })
+  if (!isSalesContract(deal)) {
+    updateCommissions(book, changed, { number, isReturn })
+    if (kind === sales) updateReturns(book, changed as Document)
+    return
+  }
   updateContractCommissions(book, changed as Contract)
   const hasNewCommissions = product_list.some((line, index) =>
     enteredCommissionFields.some((field) => Number(line[field]) !== record.product_list[index]![field]),

@@ -52,6 +52,7 @@ import { updateCommissions } from '../../records/deals/commissions'
 import { toFormerLines } from '../../records/deals/lineCosts'
 import { collectPriceChanges } from '../../records/deals/priceChanges'
 import { parsePurchaseListReference } from '../../records/deals/purchaseBills'
+import { replaceSeller, updateReturns } from '../../records/deals/returnedSales'
 import { requireMember } from '../../records/members/members'
 import { type TradeSide, moneyModule, parseDocumentType, tradeSides } from '../../records/deals/tradeSides'
 import {
@@ -154,11 +155,13 @@ export function saveDocument({ book }: Pick<Context, 'book'>, side: TradeSide, f
 
 function saveAndDeliver(context: Context, side: TradeSide, fields: RequestFields) {
   const { product_data, ...head } = fields
+  const former = context.book.find(side.kind, fields[side.idField])
   const saved = saveDocument(context, side, { ...head, id: fields[side.idField], product_list: product_data })
   // An order that delivers a contract needs no separate payment, so it is closed at once.
   if (saved.contract_id) {
     removeStockSteps(context.book, saved)
-    closeAndMoveGoods(context.book, side, saved)
+    const closed = closeAndMoveGoods(context.book, side, saved)
+    if (former && side.name === 'sales') updateReturns(context.book, closed, former)
   }
   return { id: saved.id }
 }
@@ -363,30 +366,15 @@ function saveRemarks(context: Context, fields: RequestFields) {
   if (document.order_status === orderStatuses.closed && date && date !== document.date)
     requireNoPeriodLock(book.withHiddenRecords, side.kind, document)
   const newAttachments = attachments.fromRequest!(fields) as Document['attach_list'] | undefined
-  const originalSale = book.withHiddenRecords.find(side.kind, document.relation_id)
-  const withNewSeller = (line: DocumentLine) => {
-    // An order that delivers a contract earns commissions for the employees who have them in the contract.
-    if (document.contract_id) return line
-    const soldLine = originalSale?.product_list.find(({ id }) => id === line.refund_product_id)
-    if (soldLine) {
-      // A return deducts the commission from the employee who has it in the original sale. If the goods were sold by a
-      // contract, the line has that employee already.
-      if (originalSale!.contract_id) return line
-      const { sales_employee_id, sales_employee_name } = soldLine
-      return { ...line, sales_employee_id, sales_employee_name }
-    }
-    const isSoldByDocumentEmployee = line.sales_employee_id === document.employee_id
-    if (!isSoldByDocumentEmployee) return line
-    return {
-      ...line,
-      sales_employee_id: newEmployee?.id ?? 0,
-      sales_employee_name: newEmployee?.real_name ?? '',
-    }
-  }
   const isSale = side.name === 'sales'
   const hasNewSeller = isSale && employee_id !== undefined && Number(employee_id) !== document.employee_id
   const changed = book.patchAsUser(side.kind, document.id, {
-    ...(hasNewSeller && { product_list: document.product_list.map(withNewSeller) }),
+    ...(hasNewSeller && {
+      product_list: replaceSeller(document, {
+        employee_id: newEmployee?.id ?? 0,
+        employee_name: newEmployee?.real_name ?? '',
+      }),
+    }),
     date,
     // `dated` is the day on which the date was entered. If the date is still to come, prices apply from `dated` on.
     ...(date && date !== document.date && { dated: book.actor.now.slice(0, 10) }),
@@ -399,6 +387,7 @@ function saveRemarks(context: Context, fields: RequestFields) {
   const hasNewDateOrEmployee = changed.date !== document.date || changed.employee_id !== document.employee_id
   if (hasNewDateOrEmployee && isSale && document.order_status === orderStatuses.closed)
     updateCommissions(book, changed, { number: document.order_no, isReturn: isReturn(document) })
+  if (hasNewSeller) updateReturns(book, changed, document)
   logOperation(book, `修改${side.kind.variantTitles![parseDocumentType(document)]}备注`, document.order_no)
 }
 

@@ -1,27 +1,21 @@
 import { auditStatuses } from '../../../src/shared/approvals'
 import { documentTypes, orderStatuses } from '../../../src/shared/documents'
 import { type Book, findPeriodLock, pickFields, round } from '../../core'
-import type { BaseRecord } from '../../core/kind'
 import {
   type LineCommissions,
   commission,
   commissionFields,
   commissionModes,
+  hasEarnedCommissions,
   listManualCommissions,
   updateCommissions,
 } from './commissions'
 import { type Contract, type ContractLine } from './contracts'
 import { type Document, type DocumentLine, sales } from './documents'
+import { findReturns, updateReturns } from './returnedSales'
 
 // Commissions of sales contracts. The lines of a contract contain their amounts. Employees earn them with the orders that
 // deliver the contract: each order earns its share. Commissions that users enter for the whole contract belong to the contract.
-
-/**
- * Returns whether employees have earned the commissions of a contract with its approval, as in older versions. Its deliveries
- * earn nothing then.
- */
-export const hasEarnedCommissions = (book: Book, contract: Pick<BaseRecord, 'id'>) =>
-  book.getOwned(contract, commission).some(({ earning: typeCode }) => typeCode > 0)
 
 /**
  * Saves the commissions that belong to a sales contract itself. Call `updateDeliveryCommissions` afterwards if the lines of the
@@ -41,15 +35,16 @@ export function updateContractCommissions(
 /**
  * Divides the commissions of a sales contract among the orders that have delivered it so far. Call it whenever an order
  * delivers the contract, or the commissions of the contract change. Commissions that a user has entered for an order stay.
+ * Returns of the orders give back their part.
  *
- * Orders in a locked period don't change. With `refusesLocked`, a change that affects them is refused.
+ * Orders in a locked period don't change, and neither do those with a return in one. With `refusesLocked`, a change that
+ * affects them is refused.
  */
 export function updateDeliveryCommissions(
   book: Book,
   contract: Contract,
   { refusesLocked = false } = {},
 ): void {
-  if (hasEarnedCommissions(book, contract)) return
   const deliveries = book.withHiddenRecords.all(sales, {
     where: {
       contract_id: contract.id,
@@ -59,6 +54,14 @@ export function updateDeliveryCommissions(
     },
     order: 'id',
   })
+  const isLocked = (delivery: Document) =>
+    [delivery, ...findReturns(book, delivery)].some((each) => findPeriodLock(book, sales, each))
+  const canChange = (delivery: Document) => refusesLocked || !isLocked(delivery)
+  // The deliveries earn nothing then, but their returns still give back a part of what the contract has earned.
+  if (hasEarnedCommissions(book, contract)) {
+    for (const delivery of deliveries.filter(canChange)) updateReturns(book, delivery)
+    return
+  }
   const contractLines = new Map(contract.product_list.map((line) => [line.id, line]))
   const deliveredQuantities = new Map<number, number>()
   for (const delivery of deliveries) {
@@ -72,10 +75,10 @@ export function updateDeliveryCommissions(
       const share = calculateShare(contractLine, { from, to })
       return { ...line, ...share, commission_mode: commissionModes.calculated }
     })
-    if (!hasNewCommissions(delivery, product_list)) continue
-    if (!refusesLocked && findPeriodLock(book, sales, delivery)) continue
+    if (!hasNewCommissions(delivery, product_list) || !canChange(delivery)) continue
     const changed = book.patch(sales, delivery.id, { product_list })
     updateCommissions(book, changed, { number: changed.order_no })
+    updateReturns(book, changed)
   }
 }
 

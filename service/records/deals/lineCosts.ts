@@ -3,12 +3,13 @@ import { type Book, pickFields, round } from '../../core'
 import { countSerialsAssignedInStock, countStockWithoutSerial } from '../goods/serialNumbers'
 import { movedQuantities } from '../goods/stockSteps'
 import {
+  type LineCommissions,
   commissionModes,
   calculateLineCommissions,
   commissionFields,
   calculateReturnedCommissions,
+  hasEarnedCommissions,
 } from './commissions'
-import { hasEarnedCommissions } from './contractCommissions'
 import { salesContract } from './contracts'
 import { calculateCostPrice } from './productPrices'
 import { type Document, type DocumentLine, sales } from './documents'
@@ -63,6 +64,28 @@ const hasEnteredCommissions = (line: Document['former_lines'][number]) =>
     ? line.commission_mode === commissionModes.entered
     : line.sales_commission_amount + line.technical_installation_fee > 0
 
+/** Returns the cost and the commissions of returned goods. Undefined for goods that weren't sold with the original sale. */
+type ReturnedValuesLookup = (
+  line: DocumentLine,
+) => Pick<DocumentLine, 'cost' | 'cost_later' | keyof LineCommissions> | undefined
+
+/**
+ * Creates a function that returns the cost and the commissions of returned goods, as the original sale has them now. The
+ * commissions are in proportion to the quantity.
+ */
+export function returnedValuesLookup(book: Book, originalSale: Document | undefined): ReturnedValuesLookup {
+  const contract = book.withHiddenRecords.find(salesContract, originalSale?.contract_id)
+  // Employees may have earned the commissions with the contract. Then they are in the line of the contract.
+  const earningContract = contract && hasEarnedCommissions(book, contract) ? contract : undefined
+  return (line) => {
+    const soldLine = originalSale?.product_list.find(({ id }) => id === line.refund_product_id)
+    if (!soldLine) return
+    const { cost, cost_later, contract_product_id } = soldLine
+    const contractLine = earningContract?.product_list.find(({ id }) => id === contract_product_id)
+    return { cost, cost_later, ...calculateReturnedCommissions(contractLine ?? soldLine, line) }
+  }
+}
+
 /**
  * Returns the lines of a sales document with their cost prices and commissions. Call it before the document is closed, and
  * save the result.
@@ -79,18 +102,16 @@ export function calculateCostsAndCommissions(
 ): DocumentLine[] {
   const { order_status, relation_id, contract_id, employee_id, product_list } = document
   if (order_status === orderStatuses.closed) return product_list
-  const originalSale = book.withHiddenRecords.find(sales, relation_id)
-  const originalContract = book.withHiddenRecords.find(salesContract, originalSale?.contract_id)
-  const wereEarnedWithContract = !!originalContract && hasEarnedCommissions(book, originalContract)
-  return product_list.map((savedLine) => {
-    const returnedLine = originalSale?.product_list.find(({ id }) => id === savedLine.refund_product_id)
-    // If the cost became known after the sale, it may still be corrected, then also in the return.
-    const line = { ...savedLine, cost_later: returnedLine?.cost_later ?? savedLine.cost_later }
-    const former = returnedLine ? undefined : findFormerLine(document, line)
+  const findReturnedValues = returnedValuesLookup(book, book.withHiddenRecords.find(sales, relation_id))
+  return product_list.map((line) => {
+    const returnedValues = findReturnedValues(line)
+    if (returnedValues)
+      return { ...line, ...returnedValues, cost_said: 0, commission_mode: commissionModes.calculated }
+    const former = findFormerLine(document, line)
     const currentCost = () => round(calculateCostPrice(book, line.product_id, cost_type) * line.ratio, 8)
     const cost_said = former?.cost_said ?? 0
     const hasFormerCost = former && (former.cost || cost_said)
-    const cost = returnedLine?.cost ?? (hasFormerCost ? former.cost : currentCost())
+    const cost = hasFormerCost ? former.cost : currentCost()
     const keepsEnteredCommissions =
       former &&
       hasEnteredCommissions(former) &&
@@ -107,14 +128,7 @@ export function calculateCostsAndCommissions(
       }
     // The order gets its share of the contract's commissions when it is closed, see `updateDeliveryCommissions`.
     if (contract_id) return { ...line, cost, cost_said, commission_mode: commissionModes.calculated }
-    // Employees may have earned the commissions with the contract. Then they are in the line of the contract.
-    const contractLine =
-      returnedLine && wereEarnedWithContract
-        ? originalContract.product_list.find(({ id }) => id === returnedLine.contract_product_id)
-        : undefined
-    const commissions = returnedLine
-      ? calculateReturnedCommissions(contractLine ?? returnedLine, line)
-      : calculateLineCommissions(book, line, document, former?.technical_erector_id)
+    const commissions = calculateLineCommissions(book, line, document, former?.technical_erector_id)
     return { ...line, cost, cost_said, ...commissions, commission_mode: commissionModes.calculated }
   })
 }

@@ -1,0 +1,80 @@
+import { expect, test } from 'vitest'
+import { periodLock, periodLockTypes } from '../../core'
+import type { Reply } from '../../testing'
+import { employee } from '../../records/masterData/staff'
+import { commission } from '../../records/deals/commissions'
+import { product } from '../../records/goods/products'
+import { openShop } from './shop.testing'
+
+// Corrections of documents that are closed already.
+
+/** Opens the shop with three employees, who earn 10% of what they sell. */
+function openShopWithSellers() {
+  const shop = openShop()
+  const { book, pot, stock, sell, sale, line } = shop
+  const employees = ['江晚', '周禾', '陆远'].map((real_name) => book.save(employee, { real_name }))
+  const [first, second, third] = employees.map(({ id }) => id) as [number, number, number]
+  book.patch(product, pot, { sales_commission_rate: 10 })
+  /** Saves a return of sold pots, with one more pot from another sale. */
+  const returnPots = (relation_id: number, quantity: number): number => {
+    const [{ id: refund_product_id }] = sale(relation_id).product_list
+    const product_data = [line(quantity, { refund_product_id }), line(1)]
+    return sell(0, { op_type: 2, relation_id, date: '2026-03-12', employee_id: first, product_data })
+  }
+  /** Returns what each employee has earned, and the sales that count for him. */
+  const results = () => {
+    const earned = book.all(commission, { where: { audit_status: 3 } })
+    const ranking: Reply[] = stock('EmployeeRanking').EmployeeRankingList
+    return employees.map(({ id, real_name }) => [
+      earned.reduce((sum, each) => (each.employee_id === id ? sum + each.amount : sum), 0),
+      Number(ranking.find(({ employee_name }) => employee_name === real_name)?.amount ?? 0),
+    ])
+  }
+  const costs = (...ids: number[]) =>
+    ids.map((salesId) => Number(stock('GetSalesProfitInfo', { salesId }).SalesProfitInfo.purchase_price))
+  return { ...shop, first, second, third, returnPots, results, costs }
+}
+
+test('returns follow when seller, cost or commissions of their sale are corrected', () => {
+  const { book, stock, sell, receive, sale, head, first, second, third, returnPots, results, costs } =
+    openShopWithSellers()
+  const salesId = sell(8, { employee_id: first })
+  receive(salesId, 80)
+  const returned = returnPots(salesId, 4)
+  receive(returned, 50)
+  const tentative = returnPots(salesId, 2)
+  stock('SaveRemark', { data_type: 1, data_id: salesId, date: head.date, employee_id: second })
+  expect(results()).toEqual([[0, 0], [3, 30], [0, 0]]) // prettier-ignore
+  receive(tentative, 30)
+  expect(results()).toEqual([[0, 0], [0, 0], [0, 0]]) // prettier-ignore
+
+  const correct = (data_id: number, fields: object) => {
+    const [{ id }] = sale(data_id).product_list
+    stock('SaveSalesCommission', { salesId: data_id, product_data: [{ id, ...fields }] })
+  }
+  correct(salesId, { purchase_price: 60, sales_employee_id: third, sales_commission_amount: 16 })
+  expect(costs(salesId, returned, tentative)).toEqual([480, -246, -126])
+  expect(results()).toEqual([[0, 0], [-2, 0], [4, 0]]) // prettier-ignore
+  // The returned pots were damaged. What was entered for them stays.
+  correct(returned, { purchase_price: 1 })
+  correct(salesId, { purchase_price: 5 })
+  expect(costs(salesId, returned, tentative)).toEqual([40, -10, -16])
+
+  book.save(periodLock, { type: periodLockTypes.date, date: '2026-03-13' })
+  expect(() => correct(salesId, { purchase_price: 6 })).toThrow('已封账')
+})
+
+test('returns follow when another employee gets the commission of their contract', () => {
+  const { ask, sell, receive, line, head, payee_id, first, second, returnPots, results } =
+    openShopWithSellers()
+  const contract = { contract_type: 1, status: 1, payee_id, date: head.date, employee_id: first }
+  const contractId = ask('ContractInvoiceService.SaveContract', { ...contract, product_data: [line(3)] }).id
+  const [{ id }] = ask('ContractInvoiceService.GetContractInfo', { contractId }).ContactInfo.product_list
+  const product_data = [line(3, { contract_product_id: id })]
+  const delivery = sell(0, { contract_id: contractId, employee_id: first, product_data })
+  receive(returnPots(delivery, 1), 20)
+  expect(results()).toEqual([[1, 10], [0, 0], [0, 0]]) // prettier-ignore
+  const corrected = { contractId, product_data: [{ id, sales_employee_id: second }] }
+  ask('ContractInvoiceService.SaveContractCommission', corrected)
+  expect(results()).toEqual([[-1, 10], [2, 0], [0, 0]]) // prettier-ignore
+})
