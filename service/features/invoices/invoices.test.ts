@@ -108,6 +108,36 @@ test.each(both)('sold goods are invoiced once, however they were paid (%s)', (na
   finance(side.remove, { [side.id]: first })
 })
 
+test.each(both)('a debt is invoiced once if an invoice is wanted only for its payment (%s)', (name) => {
+  const { side, ask, book, company, bill, saveDebt, open, unneeded, finance, issue } = openInvoices(name)
+  const debt = saveDebt(500, { is_need_invoice: 0 })
+  book.save(periodLock, { type: 1, date: '2026-03-05' })
+  const pay = (money: number, more: object = {}) =>
+    bill(money, { [side.date]: '2026-03-06', is_receivablepayable_offset: 1, ...more })
+  pay(100, { is_need_invoice: 0 })
+  expect([open(), unneeded()]).toEqual([[], [[debt, '500.00']]])
+  const first = pay(200)
+  expect([open(), unneeded()]).toEqual([[[debt, '500.00']], []])
+  // Neither another payment nor a change or deletion counts the amount again.
+  pay(100)
+  const invoice = issue({ [debt]: 200 })
+  finance(side.bill, { [side.id]: first, money: 150 })
+  finance(side.remove, { [side.id]: first })
+  expect(open()).toEqual([[debt, '300.00']])
+  ask('DeleteInvoice', { InvoiceId: invoice })
+
+  // A later decision against the invoice stays in effect.
+  const last = pay(50)
+  ask('ChangeInvoiceUnneeded', { data_id: debt, data_type_id: side.codes[1], invoice_unneeded: 1 })
+  finance(side.bill, { [side.id]: last, detail: '补记' })
+  expect(open()).toEqual([])
+
+  // So does that for a debt if its payments start with the need for an invoice by default.
+  company.patch(user, company.actor.user.id, { is_need_invoice: 1 })
+  pay(20)
+  expect(open()).toEqual([])
+})
+
 test('a pre-invoice is assigned to bills in full later', () => {
   const { ask, head, coverBills, bill, open, parties, info, party, issue } = openInvoices()
   const save = (more: object) => ask('SaveInvoice', { ...head, status: 2, ...more }).id

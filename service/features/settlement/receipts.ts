@@ -2,7 +2,12 @@ import { isApproved, isPending } from '../../../src/shared/approvals'
 import { billRelationTypes } from '../../../src/shared/bills'
 import { type Actions, type Context, actionWithRight } from '../../actions'
 import { type Book, type RequestFields, refuse, formatAmount } from '../../core'
-import { type BillFields, requireChargeWithinAmount, saveBill } from '../../records/money/billEntry'
+import {
+  type BillFields,
+  requestInvoiceForDebts,
+  requireChargeWithinAmount,
+  saveBill,
+} from '../../records/money/billEntry'
 import { type Bill, type BillSide, billSides } from '../../records/money/bills'
 import { pendingDeductions } from '../../records/money/counterpartyBalances'
 import { subUnit } from '../../records/masterData/counterparties'
@@ -52,7 +57,8 @@ function saveReceipt(context: Context, side: BillSide, fields: RequestFields) {
 }
 
 /** Settles more debts with an existing bill, up to its amount. The approval of the bill doesn't change. */
-function settleMoreDebts({ book }: Context, side: BillSide, debts: DebtSide, fields: RequestFields): void {
+function settleMoreDebts(context: Context, side: BillSide, debts: DebtSide, fields: RequestFields): void {
+  const { book } = context
   const bill = book.get(side.kind, fields[side.idField])
   const { id: billId, money, payee_id, owner_id } = bill
   if (!isPending(bill) && !isApproved(bill)) refuse('该账单未通过审核,不能核销')
@@ -76,7 +82,8 @@ function settleMoreDebts({ book }: Context, side: BillSide, debts: DebtSide, fie
     isPayment: true,
   })
   // The debts that the bill has settled automatically are kept, and count as selected from now on.
-  book.patch(side.kind, billId, { settled_list, is_receivablepayable_offset: 0 })
+  const changedBill = book.patch(side.kind, billId, { settled_list, is_receivablepayable_offset: 0 })
+  requestInvoiceForDebts(context, side, changedBill, bill)
 }
 
 /**
