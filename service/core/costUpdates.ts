@@ -1,32 +1,32 @@
 import { Book } from './book'
 import { sql, type Db } from './database'
-import { kinds } from './kind'
+import { type CostChange, kinds } from './kind'
 import { transact } from './ledgers'
 import { lockCondition } from './periodLocks'
 
-// When goods get their first price, it becomes the cost of all that were sold before. A product may have been sold a hundred
-// thousand times. So only the latest records are updated at once, and the service updates the others in steps between
-// requests. The table `cost_updates` contains what is left to do, also after a restart.
+// When goods get their first price, it becomes the cost of all that were sold before. When the price of a purchase is
+// corrected, goods that were sold at the wrong one get a new cost. A product may have been sold a hundred thousand times. So only
+// the latest records are updated at once, and the service updates the others in steps between requests. The table
+// `cost_updates` contains what is left to do, also after a restart.
 
 /** How many records a step looks at. They take less than 0.1 s. */
 const recordsPerStep = 100
 
-interface CostUpdate {
-  /** Id of the product. */
-  record: number
+interface CostUpdate extends CostChange {
   book: number
-  /** Cost price of one base unit, in yuan. */
-  price: number
   /** The records with lower ids are left to do. */
   before_record: number
 }
 
 /**
- * Sets the cost of a product's goods in all records that contain them (`fieldsWithCost`). `price` is the cost price of one base
- * unit in yuan. It replaces an update of the same product that isn't finished yet.
+ * Updates the cost of goods in all records that reference a changed record (`fieldsWithCost`). Replaces an update for the same
+ * record that isn't finished yet.
+ * - `changedId`: the id of a product that has its first price now, or of a record whose prices were corrected.
+ * - `price`, `source`: the first price of a product, see `CostChange`.
  */
-export function startCostUpdate(book: Book, product: number, price: number): void {
-  runStep(book, { record: product, book: book.id, price, before_record: Number.MAX_SAFE_INTEGER })
+export function startCostUpdate(book: Book, changedId: number, { price = 0, source = 0 } = {}): void {
+  const before_record = Number.MAX_SAFE_INTEGER
+  runStep(book, { record: changedId, book: book.id, price, source, before_record })
 }
 
 /**
@@ -47,13 +47,13 @@ export function continueCostUpdates(db: Db, now: string): boolean {
 /** Updates the next records, and stores what is left to do. Records in locked periods don't change. */
 function runStep({ withHiddenRecords: book }: Book, update: CostUpdate): void {
   const { db } = book
-  const { record: product, price, before_record } = update
+  const { record: changedId, before_record } = update
   const ids = sql(
     db,
     'select record from mentions where named = ? and record < ? order by record desc limit ?',
   )
     .pluck()
-    .all(product, before_record, recordsPerStep) as number[]
+    .all(changedId, before_record, recordsPerStep) as number[]
   // Records with goods are no parts of others, so only their own date and project can be locked.
   const records = book.query<{ id: number; kind: string }>(
     `select each.id, each.kind
@@ -64,13 +64,14 @@ function runStep({ withHiddenRecords: book }: Book, update: CostUpdate): void {
   )
   for (const { id, kind: name } of records) {
     const kind = kinds.get(name)
-    const fields = kind?.fieldsWithCost?.(book.get(kind, id), product, price)
+    const fields = kind?.fieldsWithCost?.(book.get(kind, id), update, book)
     if (fields) book.patch(kind!, id, fields)
   }
-  if (ids.length < recordsPerStep) sql(db, 'delete from cost_updates where record = ?').run(product)
+  if (ids.length < recordsPerStep) sql(db, 'delete from cost_updates where record = ?').run(changedId)
   else
     sql(
       db,
-      'insert or replace into cost_updates (record, book, price, before_record) values (@record, @book, @price, @before_record)',
+      `insert or replace into cost_updates (record, book, price, source, before_record)
+       values (@record, @book, @price, @source, @before_record)`,
     ).run({ ...update, before_record: ids.at(-1)! })
 }

@@ -69,12 +69,14 @@ create table if not exists prices (
   shown integer not null
 );
 
--- Products whose cost has still to be set in the records below 'before_record', see costUpdates.ts.
+-- Products whose first price has still to reach the records below 'before_record', and records whose corrected prices have.
+-- See costUpdates.ts.
 create table if not exists cost_updates (
   record integer primary key,
   book integer not null,
   price real not null,
-  before_record integer not null
+  before_record integer not null,
+  ${zeroColumn('source')}
 );
 
 -- Which records reference a record, or have done so, see references.ts.
@@ -306,6 +308,7 @@ function migrate(db: Db, version: number): void {
       'revision integer not null default 1',
       ...['owner_id', ...ledgerColumns].map(zeroColumn),
     ])
+    addColumns(db, 'cost_updates', [zeroColumn('source')])
     if (addColumns(db, 'movements', ['balance', 'total_balance'].map(zeroColumn)))
       recalculateRunningBalances(db)
     db.exec(indexes)

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
-import { periodLock, periodLockTypes } from '../../core'
+import { continueCostUpdates, periodLock, periodLockTypes } from '../../core'
 import type { Reply } from '../../testing'
 import { employee } from '../../records/masterData/staff'
 import { commission } from '../../records/deals/commissions'
-import { product } from '../../records/goods/products'
+import { product, warehouse } from '../../records/goods/products'
 import { openShop } from './shop.testing'
 
 // Corrections of documents that are closed already.
@@ -77,4 +77,74 @@ test('returns follow when another employee gets the commission of their contract
   const corrected = { contractId, product_data: [{ id, sales_employee_id: second }] }
   ask('ContractInvoiceService.SaveContractCommission', corrected)
   expect(results()).toEqual([[-1, 10], [2, 0], [0, 0]]) // prettier-ignore
+})
+
+test('a corrected purchase price reaches the goods that were sold at the wrong one, and no others', () => {
+  const { book, db, stock, buy, pay, sell, receive, sale, bought, line, costs } = openShopWithSellers()
+  const sellOn = (date: string) => {
+    const salesId = sell(2, { date })
+    receive(salesId, 20)
+    return salesId
+  }
+  const correctPrice = (purchaseId: number, purchase_price: number) => {
+    const [{ id }] = bought(purchaseId).product_list
+    stock('RevokePurchase', { purchaseId })
+    stock('SavePurchase', { purchaseId, product_data: [line(10, { id, purchase_price })] })
+    pay(purchaseId, 0)
+    while (continueCostUpdates(db, '2026-03-15 13:00:00')) continue
+  }
+  const purchaseId = buy(0, { product_data: [line(10, { purchase_price: 145 })] })
+  const before = sellOn('2026-03-10')
+  pay(purchaseId, 0)
+  const [locked, sold, entered, reopened] = ['02-10', '03-10', '03-10', '03-10'].map((day) =>
+    sellOn(`2026-${day}`),
+  ) as [number, number, number, number]
+  const returnOf = (salesId: number) => {
+    const product_data = [line(1, { refund_product_id: sale(salesId).product_list[0].id })]
+    const id = sell(0, { op_type: 2, relation_id: salesId, product_data })
+    receive(id, 10)
+    return id
+  }
+  const returns = [locked, sold].map(returnOf)
+  const [{ id }] = sale(entered).product_list
+  stock('SaveSalesCommission', { salesId: entered, product_data: [{ id, purchase_price: 20 }] })
+  const later = buy(0, { product_data: [line(10, { purchase_price: 16 })] })
+  pay(later, 0)
+  const afterwards = sellOn('2026-03-10')
+  book.save(periodLock, { type: periodLockTypes.date, date: '2026-03-01' })
+  const all = [before, locked, sold, entered, reopened, afterwards, ...returns]
+  expect(costs(...all)).toEqual([12, 290, 290, 40, 290, 32, -145, -145])
+
+  stock('RevokeSales', { salesId: reopened })
+  correctPrice(purchaseId, 14.5)
+  receive(reopened, 20)
+  expect(costs(...all)).toEqual([12, 290, 29, 40, 29, 32, -145, -14.5])
+  // A deleted purchase changes nothing that was sold.
+  stock('RevokePurchase', { purchaseId: later })
+  stock('DeletePurchase', { purchaseId: later })
+  expect(costs(afterwards)).toEqual([32])
+})
+
+test('goods that were sold before they were bought get the corrected price of their first purchase, too', () => {
+  const { book, db, stock, buy, pay, sell, receive, bought, line, typed, costs } = openShopWithSellers()
+  const warehouse_id = book.first(warehouse)!.id
+  const goods = { product_name: '花架', unit: '个', category_id: typed('producttype') }
+  const product_id = book.save(product, { ...goods, opening: [{ warehouse_id, count: 9 }] }).id
+  const salesId = sell(0, { product_data: [line(2, { product_id })] })
+  receive(salesId, 20)
+  const [first] = [145, 15, 16].map((purchase_price) => {
+    const purchaseId = buy(0, { product_data: [line(5, { product_id, purchase_price })] })
+    pay(purchaseId, 0)
+    return purchaseId
+  }) as [number]
+  expect(costs(salesId)).toEqual([290])
+  const [{ id }] = bought(first).product_list
+  stock('RevokePurchase', { purchaseId: first })
+  stock('SavePurchase', {
+    purchaseId: first,
+    product_data: [line(5, { id, product_id, purchase_price: 14.5 })],
+  })
+  pay(first, 0)
+  while (continueCostUpdates(db, '2026-03-15 13:00:00')) continue
+  expect(costs(salesId)).toEqual([29])
 })

@@ -114,6 +114,7 @@ function omitInternalFields(name: TradeSide['name'], line: DocumentLine) {
 function pointsPaymentReply(
   book: Book,
   document: Document,
+    'cost_source_id',
 ): { one_integral_to_yuan?: number; most_integral?: number } {
   const { yuanPerPoint: one_integral_to_yuan, maxPoints: most_integral } = pointsPaymentTerms(book, document)
   return most_integral < Infinity ? { one_integral_to_yuan, most_integral } : {}

@@ -29,6 +29,7 @@ import {
   rows,
   text,
   formatAmount,
+  startCostUpdate,
 } from '../../core'
 import type { ModuleKey } from '../../../src/shared/rights'
 import { auditStatuses, approvalCodes } from '../../../src/shared/approvals'
@@ -50,7 +51,7 @@ import { contractDeliveryEffects } from './contractLedgers'
 import { profitLinkEffects, profitFields } from './profitLinks'
 import { purchaseListEffects } from './purchaseBills'
 import { findSentBackDays } from './sentBackGoods'
-import { updateUnknownCosts, withFirstCost } from './unknownCosts'
+import { updateUnknownCosts, withLaterCosts } from './unknownCosts'
 
 // Documents: sales, purchases, their returns, and quotations. A document moves goods and money only when it is closed.
 
@@ -93,11 +94,18 @@ export const dealLineFields = {
   /** Line of the purchase list that it buys. */
   bill_id: int,
 }
-/** Whether a user entered the cost price of a line (1) and its commissions (`commissionModes`). */
-const correctionFields = { cost_said: serverOnly(int), commission_mode: serverOnly(int) }
+/** Where the cost price and the commissions of a line come from. */
+const originFields = {
+  /** 1: a user has entered the cost price. */
+  cost_said: serverOnly(int),
+  /** The purchase whose price is the cost price. If that is corrected, the cost price changes, too. 0: none. */
+  cost_source_id: serverOnly(int),
+  /** A code from `commissionModes`. */
+  commission_mode: serverOnly(int),
+}
 const documentLineFields = {
   ...dealLineFields,
-  ...correctionFields,
+  ...originFields,
   /** Purchases have their own price field. */
   purchase_price: price,
   /** In a return: the line of the original document. */
@@ -141,7 +149,7 @@ const formerLineRows = rows({
   employee_id: int,
   cost: price,
   ...commissionFields,
-  ...correctionFields,
+  ...originFields,
   /** Number of pieces that had moved without serial number. */
   moved: quantity,
   /** Number of pieces in stock that had got a serial number later or still had none. -1: unknown. */
@@ -369,12 +377,16 @@ const defineDocumentKind = (
     ...(side === 'purchase' && {
       costPrices: purchasePrices,
       repricedRecord: ({ relation_id, sent_back_id }: Document) => relation_id || sent_back_id,
+      // A reopened purchase has no prices until it is closed again.
+      correctCosts: ({ id, order_status }: Document, book: Book) => {
+        if (order_status === orderStatuses.closed) startCostUpdate(book, id)
+      },
     }),
     migrateFields: (document, book, stored) => ({
       ...(side === 'purchase' && migratePriceMode(document, book)),
       ...(!('cancelled_goods' in stored) && { cancelled_goods: migrateCancelledGoods(side, document, book) }),
     }),
-    ...(side === 'sales' && { updateCosts: updateUnknownCosts, fieldsWithCost: withFirstCost }),
+    ...(side === 'sales' && { updateCosts: updateUnknownCosts, fieldsWithCost: withLaterCosts }),
     immediateEffects: (document) => [
       ...document.product_list.flatMap((line) => keptQuantityEffects(side, document, line)),
       ...(usesPurchaseList(side, document.op_type) ? purchaseListEffects(document.product_list) : []),

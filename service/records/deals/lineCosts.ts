@@ -11,6 +11,7 @@ import {
   hasEarnedCommissions,
 } from './commissions'
 import { salesContract } from './contracts'
+import { findCostSource, findCurrentCost } from './costSources'
 import { calculateCostPrice } from './productPrices'
 import { type Document, type DocumentLine, sales } from './documents'
 
@@ -31,7 +32,8 @@ export function toFormerLines(book: Book, document: Document): Document['former_
     ]),
   )
   return product_list.map((line) => {
-    const { id: line_id, product_id, unit, quantity, amount, cost, cost_said, commission_mode } = line
+    const { id: line_id, product_id, unit, quantity, amount, cost, commission_mode } = line
+    const { cost_said, cost_source_id } = line
     return {
       line_id,
       product_id,
@@ -42,6 +44,7 @@ export function toFormerLines(book: Book, document: Document): Document['former_
       cost,
       ...pickFields(commissionFields, line),
       cost_said,
+      cost_source_id,
       commission_mode,
       moved: movedWithoutSerial.get(line_id) ?? 0,
       nameable: assignableSerials.get(product_id)!,
@@ -67,7 +70,7 @@ const hasEnteredCommissions = (line: Document['former_lines'][number]) =>
 /** Returns the cost and the commissions of returned goods. Undefined for goods that weren't sold with the original sale. */
 type ReturnedValuesLookup = (
   line: DocumentLine,
-) => Pick<DocumentLine, 'cost' | 'cost_later' | keyof LineCommissions> | undefined
+) => Pick<DocumentLine, 'cost' | 'cost_later' | 'cost_source_id' | keyof LineCommissions> | undefined
 
 /**
  * Creates a function that returns the cost and the commissions of returned goods, as the original sale has them now. The
@@ -80,9 +83,29 @@ export function returnedValuesLookup(book: Book, originalSale: Document | undefi
   return (line) => {
     const soldLine = originalSale?.product_list.find(({ id }) => id === line.refund_product_id)
     if (!soldLine) return
-    const { cost, cost_later, contract_product_id } = soldLine
+    const { cost, cost_later, cost_source_id, contract_product_id } = soldLine
     const contractLine = earningContract?.product_list.find(({ id }) => id === contract_product_id)
-    return { cost, cost_later, ...calculateReturnedCommissions(contractLine ?? soldLine, line) }
+    const commissions = calculateReturnedCommissions(contractLine ?? soldLine, line)
+    return { cost, cost_later, cost_source_id, ...commissions }
+  }
+}
+
+/** Returns the cost price of a line, and where it comes from. `former` is the line before the document was reopened. */
+function calculateCost(
+  book: Book,
+  { product_id, ratio }: DocumentLine,
+  former: Document['former_lines'][number] | undefined,
+  cost_type: number,
+): Pick<DocumentLine, 'cost' | 'cost_said' | 'cost_source_id'> {
+  if (former?.cost_said || former?.cost) {
+    const { cost, cost_said, cost_source_id } = former
+    const correctedCost = cost_said ? undefined : findCurrentCost(book, { product_id, ratio, cost_source_id })
+    return { cost: correctedCost ?? cost, cost_said, cost_source_id }
+  }
+  return {
+    cost: round(calculateCostPrice(book, product_id, cost_type) * ratio, 8),
+    cost_said: 0,
+    cost_source_id: findCostSource(book, product_id, cost_type),
   }
 }
 
@@ -91,8 +114,8 @@ export function returnedValuesLookup(book: Book, originalSale: Document | undefi
  * save the result.
  * - `cost_type`: where cost prices come from, a code from `costTypes`.
  * - Returned lines have the cost price of the original sale.
- * - If the document was closed before, its lines keep their former cost prices, except a 0 that no user has entered. They
- *   keep commissions that a user has entered, unless quantity, amount or employee have changed.
+ * - If the document was closed before, its lines keep their former cost prices, except a 0 that no user has entered. If the
+ *   price of their purchase was corrected since, they get the new one. They keep commissions that a user has entered, unless quantity, amount or employee have changed.
  * - For an order that delivers a contract, commissions aren't calculated here, see `updateDeliveryCommissions`.
  */
 export function calculateCostsAndCommissions(
@@ -108,10 +131,7 @@ export function calculateCostsAndCommissions(
     if (returnedValues)
       return { ...line, ...returnedValues, cost_said: 0, commission_mode: commissionModes.calculated }
     const former = findFormerLine(document, line)
-    const currentCost = () => round(calculateCostPrice(book, line.product_id, cost_type) * line.ratio, 8)
-    const cost_said = former?.cost_said ?? 0
-    const hasFormerCost = former && (former.cost || cost_said)
-    const cost = hasFormerCost ? former.cost : currentCost()
+    const costFields = calculateCost(book, line, former, cost_type)
     const keepsEnteredCommissions =
       former &&
       hasEnteredCommissions(former) &&
@@ -121,14 +141,13 @@ export function calculateCostsAndCommissions(
     if (keepsEnteredCommissions)
       return {
         ...line,
-        cost,
-        cost_said,
+        ...costFields,
         ...pickFields(commissionFields, former),
         commission_mode: commissionModes.entered,
       }
     // The order gets its share of the contract's commissions when it is closed, see `updateDeliveryCommissions`.
-    if (contract_id) return { ...line, cost, cost_said, commission_mode: commissionModes.calculated }
+    if (contract_id) return { ...line, ...costFields, commission_mode: commissionModes.calculated }
     const commissions = calculateLineCommissions(book, line, document, former?.technical_erector_id)
-    return { ...line, cost, cost_said, ...commissions, commission_mode: commissionModes.calculated }
+    return { ...line, ...costFields, ...commissions, commission_mode: commissionModes.calculated }
   })
 }

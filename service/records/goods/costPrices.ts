@@ -18,9 +18,15 @@ export const costPriceSource = (book: Book): PriceSource =>
 
 /**
  * SQL expression for the latest price up to a day, or else the first one after it that is still valid. Null if there is none.
+ * With `column` 'record', it is the id of the record that has set this price.
  */
-function historyPriceSql(item: string, day: string, source: PriceSource): string {
-  const prices = `select each from ${productPricesSql(item)} and each is not null ${source === 'shown' ? 'and shown = 1' : ''}`
+function historyPriceSql(
+  item: string,
+  day: string,
+  source: PriceSource,
+  column: 'each' | 'record' = 'each',
+): string {
+  const prices = `select ${column} from ${productPricesSql(item)} and each is not null ${source === 'shown' ? 'and shown = 1' : ''}`
   const latestPrice = (condition = '') =>
     `(${prices} ${condition} and day <= ${day} and until > ${day} order by day desc, said desc, ratio limit 1)`
   const paid = source === 'paid' ? `${latestPrice('and record <> product')},` : ''
@@ -57,6 +63,22 @@ const priceQueries = { all: priceQuery('all'), shown: priceQuery('shown'), paid:
  */
 export const costPrice = (book: Book, id: number, day = today(book)): number =>
   book.withHiddenRecords.query<{ price: number }>(priceQueries[costPriceSource(book)], { id, day })[0]!.price
+
+const priceRecordQuery = (source: PriceSource) =>
+  `select ${historyPriceSql('@id', '@day', source, 'record')} as record`
+const priceRecordQueries = { all: priceRecordQuery('all'), paid: priceRecordQuery('paid') }
+/**
+ * Returns the id of the record that has set today's cost price of a product: a purchase, a receipt, or the product itself if a
+ * user has typed the price. Returns 0 if the price is unknown or that of assembly parts.
+ */
+export function findPriceRecord(book: Book, id: number): number {
+  const source = costPriceSource(book) === 'paid' ? 'paid' : 'all'
+  const [found] = book.withHiddenRecords.query<{ record: number | null }>(priceRecordQueries[source], {
+    id,
+    day: today(book),
+  })
+  return found!.record ?? 0
+}
 
 /**
  * Returns the product with a purchase price to show. A product without a price gets today's cost of its assembly parts, or
