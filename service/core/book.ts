@@ -776,9 +776,9 @@ export class Book {
     indexReferences(this.db, kind, record.id, ownFields)
     if (kind.approvalCode) updatePendingDecisions(this, kind, record, approval)
     const repricedProducts = updatePriceHistory(this.withHiddenRecords, kind, record)
-    if (reason !== '重算' && repricedProducts.length) kind.correctCosts?.(record, this.withHiddenRecords)
     // A recalculation of all records updates the products at its end, when the price history is complete.
     if (reason !== '重算') updateProductPrices(this.withHiddenRecords, repricedProducts)
+    if (reason !== '重算' && repricedProducts.length) kind.correctCosts?.(record, this.withHiddenRecords)
     return postEffects(
       { book: this, record: record.id, date: effectDate(row.date, record), ...author },
       currentEffects(kind, record),

@@ -105,6 +105,7 @@ function omitInternalFields(name: TradeSide['name'], line: DocumentLine) {
     'cost',
     'measured',
     'cost_said',
+    'cost_source_id',
     'commission_mode',
   )
   return name === 'sales' ? { ...rest, sale_price } : { ...rest, purchase_price }
@@ -114,7 +115,6 @@ function omitInternalFields(name: TradeSide['name'], line: DocumentLine) {
 function pointsPaymentReply(
   book: Book,
   document: Document,
-    'cost_source_id',
 ): { one_integral_to_yuan?: number; most_integral?: number } {
   const { yuanPerPoint: one_integral_to_yuan, maxPoints: most_integral } = pointsPaymentTerms(book, document)
   return most_integral < Infinity ? { one_integral_to_yuan, most_integral } : {}
