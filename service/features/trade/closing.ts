@@ -2,7 +2,15 @@ import { isApproved } from '../../../src/shared/approvals'
 import { documentTypes, orderStatuses } from '../../../src/shared/documents'
 import { billRelationTypes } from '../../../src/shared/bills'
 import { type Actions, type Context, actionWithRight } from '../../actions'
-import { type RequestFields, moneyRight, logOperation, refuse, requireCreator, round } from '../../core'
+import {
+  type RequestFields,
+  date as day,
+  moneyRight,
+  logOperation,
+  refuse,
+  requireCreator,
+  round,
+} from '../../core'
 import { commission, listManualCommissions } from '../../records/deals/commissions'
 import { closeAndMoveGoods } from '../../records/deals/closeDocument'
 import { type Document, sales } from '../../records/deals/documents'
@@ -21,7 +29,7 @@ import {
   updateMemberCard,
   deleteCardEntries,
 } from '../../records/members/cardPayment'
-import { removeStockSteps } from '../../records/goods/stockSteps'
+import { keepGoodsOfOpenOrder } from '../../records/goods/stockSteps'
 import { expenditure } from '../../records/money/bills'
 import { offsetCredit } from '../../records/money/credits'
 import { recordPettyCashUse } from '../../records/money/loans'
@@ -34,6 +42,7 @@ import { creditOffset } from '../../records/money/offsets'
  * Closes a sales or purchase document: books its payment and moves its goods. Returns the closed document.
  * - `fields`: the request fields of the payment page, with the document's id.
  * - What isn't paid becomes a debt.
+ * - A quotation becomes a sale with the date of its payment, by default today.
  * - The goods don't move yet if the company receives and ships them in separate steps.
  * - Refuses documents that aren't approved, are already closed, or deliver a contract.
  */
@@ -43,12 +52,14 @@ export function closeDocument(
   fields: RequestFields,
 ): Document {
   const { kind, bills, debts } = side
-  const document = book.get(kind, fields[side.idField])
+  let document = book.get(kind, fields[side.idField])
   const { id, order_no, relation_id, total_amount } = document
   const op_type = parseDocumentType(document)
   if (document.contract_id) refuse('该订单由合同交付,请在合同中处理财务')
   if (document.order_status === orderStatuses.closed) refuse('该订单已成交,不能重复处理')
   if (!isApproved(document)) refuse('该订单尚未审核通过')
+  if (document.order_status === orderStatuses.quotation)
+    document = book.patch(kind, id, { date: day.parse(fields.date || book.actor.now.slice(0, 10), 'date') })
 
   const cardPayment = parseCardPayment(book, document, fields)
   const amountWithoutCard = round(total_amount - cardPayment.balance - cardPayment.worth)
@@ -75,8 +86,8 @@ export function closeDocument(
 }
 
 /**
- * Makes a closed document tentative again and reverses its money and goods. Refuses if the document has returns, or if
- * something that it booked has been settled or used since.
+ * Makes a closed document tentative again and reverses its money. Goods that have moved stay where they are. Refuses if the
+ * document has returns, or if something that it booked has been settled or used since.
  */
 function reopenDocument({ book }: Context, side: TradeSide, fields: RequestFields): void {
   const { kind, bills, debts, advances } = side
@@ -91,7 +102,7 @@ function reopenDocument({ book }: Context, side: TradeSide, fields: RequestField
   const former_commissions = listManualCommissions(book, document)
   const formerCardFields = kind === sales && snapshotCard(book, document)
 
-  removeStockSteps(book, document)
+  keepGoodsOfOpenOrder(book, document, true)
   // An empty list deletes the records of this kind that the document owns.
   book.replaceOwned(document, creditOffset, [])
   // Older documents have their advances in separate records.

@@ -21,6 +21,7 @@ import { employee } from '../../records/masterData/staff'
 import { closeAndMoveGoods } from '../../records/deals/closeDocument'
 import { commission } from '../../records/deals/commissions'
 import { sales } from '../../records/deals/documents'
+import { removeStockSteps } from '../../records/goods/stockSteps'
 import { tradeSides } from '../../records/deals/tradeSides'
 import { receivable } from '../../records/money/debts'
 import { pettyCash } from '../../records/money/loans'
@@ -28,7 +29,7 @@ import type { Reply } from '../../testing'
 import { closeDocument } from './closing'
 import { openShop } from './shop.testing'
 
-test('closing an order books money, debt, goods and cost, and reopening it reverses them', () => {
+test('closing an order books money, debt, goods and cost, and reopening it reverses the money', () => {
   const { ask, sell, sale, receive, state, stock, pot, book } = openShop()
   const before = state()
   const id = sell(4, {
@@ -67,11 +68,13 @@ test('closing an order books money, debt, goods and cost, and reopening it rever
   })
   const [paid] = sale(id).income_list
   stock('RevokeSales', { salesId: id })
-  expect(state()).toEqual(before)
+  // The customer still has the goods.
+  expect(state()).toEqual({ ...before, stock: 36 })
   // Its former bill is still shown, but can't be saved again on its own.
   expect(() => ask('FinanceService.SaveIncome', { incomeId: paid.id, money: 20 })).toThrow('由关联单据生成')
-  expect(state()).toEqual(before)
+  expect(state()).toEqual({ ...before, stock: 36 })
   stock('DeleteSales', { salesId: id })
+  expect(state()).toEqual(before)
   expect(stock('GetSalesList', { op_type: 1 }).RecordCount).toBe(0)
 })
 
@@ -141,7 +144,7 @@ test('an advance can pay an order, and petty cash a purchase, and both count for
   pay(wanted, 0, { is_petty_cash_offset: 1 })
   expect(balance(book, 'petty_cash', { party: employee_id }).amount).toBe(0)
   expect(bought(wanted)).toMatchObject({ amount: '40.00', payable_list: [{ amount: '30.00' }] })
-  expect(state()).toMatchObject({ owing: 30, stock: 40 })
+  expect(state()).toMatchObject({ owing: 30, stock: 50 })
   ask('StockService.RevokePurchase', { purchaseId: wanted })
   expect(balance(book, 'petty_cash', { party: employee_id }).amount).toBe(40)
 })
@@ -202,7 +205,7 @@ test("a return can't exceed the sale, and is offset against the sale's open amou
   expect(sale(older)).toMatchObject({ amount: '0.00', amount_balance: '5.00' })
   expect(sale(returned)).toMatchObject({ amount: '5.00', source_list: [{ id }] })
   stock('RevokeSales', { salesId: returned })
-  expect(state()).toMatchObject({ stock: 34, money: 20, owed: 40 })
+  expect(state()).toMatchObject({ stock: 38, money: 20, owed: 40 })
 })
 
 test('a new order starts with the employee of the last one, until the company switches that off', () => {
@@ -490,6 +493,24 @@ test("an order can't be closed in a locked month, and a closed one can't be move
   expect(() => receive(open, 10, { date: '2026-03-13' })).toThrow('已封账')
   move(open)
   receive(open, 10, { date: '2026-03-13' })
+})
+
+test('a quotation becomes a sale on the day on which it is closed, also if its own month is locked', () => {
+  const { sell, receive, sale, stock, book } = openShop()
+  const quote = (date: string) => sell(2, { order_status: 0, date })
+  const [old, dated] = [quote('2025-10-05'), quote('2025-10-05')]
+  book.save(periodLock, { type: 1, date: '2025-12-01' })
+  receive(old, 5, { date: '' })
+  receive(dated, 5, { date: '2026-03-02' })
+  const today = book.actor.now.slice(0, 10)
+  expect([old, dated].map((id) => sale(id).date)).toEqual([today, '2026-03-02'])
+  const debtDates = [old, dated].map((id) => book.get(receivable, sale(id).debt_id ?? 0).date)
+  expect(debtDates).toEqual([today, '2026-03-02'])
+  // An order keeps the date on which it was placed.
+  const order = sell(1, { date: '2026-03-05' })
+  receive(order, 10)
+  stock('RevokeSales', { salesId: old })
+  expect([sale(order).date, sale(old).date]).toEqual(['2026-03-05', today])
 })
 
 test('each kind of document has its own rights, and quotations can be limited to their creator', () => {
@@ -805,8 +826,15 @@ test('an order that is closed again moves goods and sets prices as before, whate
   expect(repeat(silent)).toBe(9)
 })
 
+/** Reopens a sale as older versions did: its goods are back in stock until it is closed again. */
+function reopenAsBefore({ stock, book }: ReturnType<typeof openShop>, salesId: number) {
+  stock('RevokeSales', { salesId })
+  removeStockSteps(book, book.get(sales, salesId))
+}
+
 test('a sale from before serial numbers can be closed again and moves its goods without them', () => {
-  const { sell, receive, stock, book, sale, head, state, pot } = openShop()
+  const shop = openShop()
+  const { sell, receive, stock, book, sale, head, state, pot } = shop
   const salesId = sell(5)
   receive(salesId, 0)
   stock('SaveProduct', { productId: pot, is_serial_number: 1 })
@@ -821,7 +849,7 @@ test('a sale from before serial numbers can be closed again and moves its goods 
     return [state().stock, sale(salesId).product_list[0].balance]
   }
   // Pieces that arrived later got their own serial numbers.
-  stock('RevokeSales', { salesId })
+  reopenAsBefore(shop, salesId)
   find(44)
   stock('SaveSerialNumber', {
     product_id: pot,
@@ -830,9 +858,9 @@ test('a sale from before serial numbers can be closed again and moves its goods 
   })
   expect(again()).toEqual([39, 0])
   find(33)
-  stock('RevokeSales', { salesId })
+  reopenAsBefore(shop, salesId)
   expect(again()).toEqual([33, 0])
-  stock('RevokeSales', { salesId })
+  reopenAsBefore(shop, salesId)
   find(36)
   const to_warehouse_id = book.save(warehouse, { warehouse_name: '门店' }).id
   const product_data = [{ product_id: pot, unit: '个', quantity: 10 }]
@@ -859,7 +887,8 @@ test('clearing purchases leaves no serial numbers, even if a stocktake has misse
 })
 
 test('a sale that is closed again requires no serial numbers that its goods never had', () => {
-  const { sell, receive, stock, sale, head, line, state, pot } = openShop()
+  const shop = openShop()
+  const { sell, receive, stock, sale, head, line, state, pot } = shop
   const salesId = sell(5)
   receive(salesId, 0)
   stock('SaveProduct', { productId: pot, is_serial_number: 1 })
@@ -876,7 +905,7 @@ test('a sale that is closed again requires no serial numbers that its goods neve
     [36, 0],
   ])
   // Pieces that got a serial number while the sale was reopened need it to leave the stock.
-  stock('RevokeSales', { salesId })
+  reopenAsBefore(shop, salesId)
   const numbers = Array.from({ length: 38 }, (_, place) => `A${place + 10}`)
   stock('SaveSerialNumber', {
     product_id: pot,
@@ -888,5 +917,5 @@ test('a sale that is closed again requires no serial numbers that its goods neve
   stock('SaveProduct', { productId: pot, is_serial_number: 0 })
   again(6)
   const { ProductList } = stock('GetStockInventory')
-  expect(ProductList.map((row: Reply) => row.outbound_count)).toEqual([6, 0])
+  expect(ProductList.map((row: Reply) => row.outbound_count)).toEqual([0, 4, 2])
 })

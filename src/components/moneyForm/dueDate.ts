@@ -40,16 +40,21 @@ export async function updateDueDate(form: Debt, account_period_type: DebtSideCod
 }
 
 /**
- * Fills in the due date in a payment form (`form.account_period`), unless the form already has one. The due date is
- * calculated from the credit terms of the counterparty.
- * - `order`: the order or contract to pay.
- * - `account_period_type`: whether it is a receivable or a payable.
+ * Creates a function that fills in the due date in a payment form (`form.account_period`) by the credit terms of the
+ * counterparty. Call it with the order or contract to pay, and again after the user has changed the date. A due date that the
+ * user has chosen or removed stays.
+ * - `account_period_type`: whether the rest becomes a receivable or a payable.
  */
-export async function prefillDueDate(
+export function createDueDateFiller(
   form: Pick<Debt, 'account_period'>,
-  order: Omit<Debt, 'account_period'>,
   account_period_type: DebtSideCode,
-) {
-  const dueDate = await fetchDueDate(order, account_period_type)
-  if (dueDate && !form.account_period) form.account_period = dueDate
+): (order: Omit<Debt, 'account_period'>) => Promise<void> {
+  let calculatedDueDate = ''
+  let latestOrder: object
+  return async (order) => {
+    latestOrder = order
+    const dueDate = await fetchDueDate(order, account_period_type)
+    const isStillWanted = order === latestOrder && form.account_period === calculatedDueDate
+    if (dueDate && isStillWanted) calculatedDueDate = form.account_period = dueDate
+  }
 }

@@ -56,6 +56,8 @@ export interface BillEntry {
   /** The record that the bill is made from, and its kind. */
   declare_id: number
   relation_type: number
+  /** Date of this record, or of the bill that is copied. Otherwise ''. */
+  sourceDate: string
   /** The counterparty of the bill to be changed or copied, and whether that bill has settled debts. */
   original: { payee_id: NumericValue; settlesDebts: boolean }
   /** Fields that can't be changed because the related record determines them. */

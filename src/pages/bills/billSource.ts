@@ -32,6 +32,7 @@ export async function loadBillSource(entry: BillEntry, source: BillSource) {
   // Other bills may have paid a part already, or will once they are approved. So the bill starts with the rest.
   const money = record.amount_to_settle ?? record.amount_balance ?? record.money
   Object.assign(form, pickFields(record, fieldNames), { money, detail: record[source.detailField] })
+  entry.sourceDate = form.date
   if (source.hasBillCategory && Number(record.category_id)) {
     Object.assign(form, pickFields(record, categoryFields), { parent_id: 0, have_child: 0 })
     entry.choices.fillCategoryDetails() // replaces both zeros by the values of the category

@@ -44,6 +44,7 @@ export function useBillEntry(side: BillEntrySide) {
     isSplit: false,
     declare_id: isCopy ? 0 : queryNumber('declare_id'),
     relation_type: isCopy ? billRelationTypes.none : queryNumber('relation_type'),
+    sourceDate: '',
     original: noOriginal(),
     locked: { payee: false, project: false },
     ready_money_switch: 0,
@@ -128,6 +129,7 @@ export function useBillEntry(side: BillEntrySide) {
   /** Shows the loaded bill that is changed or copied. */
   async function fill(bill: Record<string, any>) {
     Object.assign(form, toBillForm(bill, side, isCopy))
+    if (isCopy) entry.sourceDate = form.date
     defaults.fillCategoryDetails()
     entry.isSplit = bill.is_merge_parent === 1 && !isCopy
     entry.original = { payee_id: bill.payee_id, settlesDebts: bill[side.debt.settledField] === 1 }
@@ -149,6 +151,7 @@ export function useBillEntry(side: BillEntrySide) {
       isSplit: false,
       declare_id: 0,
       relation_type: billRelationTypes.none,
+      sourceDate: '',
       original: noOriginal(),
       locked: { payee: false, project: false },
       ready_money_switch: 0,
