@@ -2,7 +2,7 @@ import { auditStatuses } from '../../src/shared/approvals'
 import type { Book } from './book'
 import { sql } from './database'
 import { int, date, text } from './fields'
-import { columnValue, defineKind, kinds, type Kind } from './kind'
+import { columnValue, defineKind, kinds, titleOf, type Kind } from './kind'
 import { refuse } from './refusal'
 
 /**
@@ -72,17 +72,27 @@ export function findPeriodLock(book: Book, kind: Kind, record: object): string |
 }
 
 /**
- * Returns how many records await approval although their period or project is locked. They can be neither approved nor
- * changed. A record and those that it owns count as one.
+ * Counts the records that await approval although their period or project is locked. They can be neither approved nor
+ * changed. Returns the counts by title, such as '收入账单'. A record and those that it owns count as one.
  */
-export function countLockedPendingRecords({ withHiddenRecords }: Book): number {
+export function countLockedPendingRecords({ withHiddenRecords }: Book): Map<string, number> {
   const kindsWithLocks = [...kinds.values()].filter((kind) => kind.hasPeriodLocks).map(({ name }) => name)
-  const [found] = withHiddenRecords.query<{ count: number }>(
-    `select count(distinct iif(each.owner_id > 0, each.owner_id, each.id)) as count
-     from records each left join records whole on whole.id = each.owner_id join records seals on ${lockCondition}
-     where each.book = @book and each.audit_status = ${auditStatuses.pending} and each.deleted = 0
-       and each.kind in (select value from json_each(@kindsWithLocks))`,
-    { kindsWithLocks: JSON.stringify(kindsWithLocks) },
+  const variantFields = Object.fromEntries([...kinds.values()].map((kind) => [kind.name, kind.variantField]))
+  const rows = withHiddenRecords.query<{ kind: string; variant: unknown; count: number }>(
+    `select kind, variant, count(*) as count from (
+       select distinct pending.id, pending.kind, pending.fields ->> (@variantFields ->> pending.kind) as variant
+       from records each left join records whole on whole.id = each.owner_id join records seals on ${lockCondition}
+         join records pending on pending.id = coalesce(whole.id, each.id)
+       where each.book = @book and each.audit_status = ${auditStatuses.pending} and each.deleted = 0
+         and each.kind in (select value from json_each(@kindsWithLocks)))
+     group by kind, variant order by count desc`,
+    { kindsWithLocks: JSON.stringify(kindsWithLocks), variantFields: JSON.stringify(variantFields) },
   )
-  return found!.count
+  const countsByTitle = new Map<string, number>()
+  for (const { kind: kindName, variant, count } of rows) {
+    const kind = kinds.get(kindName)!
+    const title = titleOf(kind, { [kind.variantField ?? '']: variant })
+    countsByTitle.set(title, (countsByTitle.get(title) ?? 0) + count)
+  }
+  return countsByTitle
 }

@@ -1,4 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
+import { approvalCodes } from '../../../src/shared/approvals'
+import { investmentTypes } from '../../../src/shared/equity'
 import {
   Book,
   type Dataset,
@@ -24,6 +26,7 @@ import { product, unit, warehouse } from '../../records/goods/products'
 import { advanceTypes, prereceivable } from '../../records/money/advances'
 import { expenditure, income } from '../../records/money/bills'
 import { receivable } from '../../records/money/debts'
+import { investment } from '../../records/money/equity'
 import { openWorkshop } from '../production/workshop.testing'
 import { openShop } from '../trade/shop.testing'
 import { verifyCodes } from '../session/verifyCodes'
@@ -537,19 +540,29 @@ test('refuses to add or delete bills in a locked period or project until the loc
 test('a period or project can be locked only after its pending bills were approved', () => {
   const { book, company: owner } = company
   const { user } = owner.actor
-  book.save(auditSetting, {
-    workflow_type: 1,
-    audit_mode: 1,
-    audit_user_list: [{ user_id: user.id, user_name: user.name, audit_user_group_id: 0 }],
-  })
+  for (const workflow_type of [approvalCodes.income, approvalCodes.investment])
+    book.save(auditSetting, {
+      workflow_type,
+      audit_mode: 1,
+      audit_user_list: [{ user_id: user.id, user_name: user.name, audit_user_group_id: 0 }],
+    })
   const { id: project_id } = book.first(project)!
   const bill = { money: 5, paytype_id: book.first(account)!.id, income_date: '2026-03-10', project_id }
   const { id: incomeId } = ask('FinanceService.SaveIncome', bill)
+  const { id: withdrawalId } = book.save(investment, {
+    category_id: investmentTypes.withdrawal,
+    money: -7,
+    date: bill.income_date,
+    paytype_id: bill.paytype_id,
+    sponsor_id: book.save(category, { category_type: 'shareholder', category_name: '林青' }).id,
+  })
   const lockDate = (date: string) => ask('FinanceService.SaveAccountSealDate', { date })
   const lockProject = () => ask('FinanceService.SaveAccountSealProject', { project_id })
   lockDate('2026-03-10') // locks the days before
-  for (const lock of [() => lockDate('2026-03-11'), lockProject])
-    expect(lock).toThrow('封账范围内还有1笔单据待审核')
+  const message = '封账范围内还有'
+  expect(() => lockDate('2026-03-11')).toThrow(`${message}2笔单据待审核(收入账单1笔、股东撤资1笔)`)
+  expect(lockProject).toThrow(`${message}1笔单据待审核(收入账单1笔)`)
+  book.remove(investment, withdrawalId)
   ask('FinanceService.AuditIncome', { incomeId, auditType: 1 })
   lockDate('2026-03-11')
   lockProject()

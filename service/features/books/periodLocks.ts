@@ -22,8 +22,13 @@ const deletePeriodLock = actionWithRight('account_seal.delete', ({ seal_id }: Re
 function savePeriodLock(book: Book, lock: Record<string, unknown>): void {
   const pendingBefore = countLockedPendingRecords(book)
   book.save(periodLock, { ...lock, user_name: book.actor.user.name })
-  const pendingCount = countLockedPendingRecords(book) - pendingBefore
-  if (pendingCount) refuse(`封账范围内还有${pendingCount}笔单据待审核,封账后将不能审核或修改,请先审核或删除`)
+  const newlyLocked = [...countLockedPendingRecords(book)]
+    .map(([title, count]) => ({ title, count: count - (pendingBefore.get(title) ?? 0) }))
+    .filter(({ count }) => count > 0)
+  if (!newlyLocked.length) return
+  const total = newlyLocked.reduce((sum, { count }) => sum + count, 0)
+  const parts = newlyLocked.map(({ title, count }) => `${title}${count}笔`).join('、')
+  refuse(`封账范围内还有${total}笔单据待审核(${parts}),封账后将不能审核或修改,请先审核或删除`)
 }
 
 export const FinanceService = {
