@@ -71,10 +71,11 @@ const balanceOrSum = (book: Book, ledger: string, { payee_id }: RequestFields, s
   Number(payee_id) > 0 ? balance(book, ledger, { item: Number(payee_id) }).amount : sumEntries()
 
 function toBalanceEntryReply(book: Book, entry: BalanceEntry) {
-  const { id: record, payee_id: item, date, flow_type } = entry
+  const { id: record, payee_id: item, date, flow_type, amount } = entry
+  const isRefund = flow_type === balanceFlows.spent && amount > 0
   return {
     ...toReply(memberBalance, entry),
-    flow_type_cn: balanceFlowNames[flow_type]!,
+    flow_type_cn: isRefund ? '消费退回' : balanceFlowNames[flow_type]!,
     balance: formatAmount(balanceAfter(book, 'memberBalance', { item }, { date, record }).amount),
   }
 }

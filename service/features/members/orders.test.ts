@@ -167,6 +167,8 @@ test('a return gives back to the card what the card has paid, also if the member
   giveBack(5, 15)
   const rest = giveBack(5, 15)
   expect([holds(), state().money]).toEqual([[100, 500], 0])
+  const [refund] = member('GetAccountList', { payee_id }).AccountList
+  expect(refund).toMatchObject({ flow_type_cn: '消费退回', amount: '25.00' })
   const spent = () => [
     member('GetAccountList', { payee_id, flow_type: 2 }).consume_amount,
     ask('FinanceService.TurnoverStatistic', {}).card_consume_amount,
