@@ -247,6 +247,33 @@ test('prices follow the customer, unless the user has entered them', async ({ ap
   }
 })
 
+test('scanned goods get the last price of the customer, and later scans keep an entered price', async ({
+  app,
+  page,
+}) => {
+  await app.ask('UserService', 'SaveCompanyInfo', { sale_get_last_price: 1 })
+  const { ids } = await sold(app) // for 10 yuan and 13% tax
+  await app.ask('StockService', 'SaveProduct', { productId: ids.花盆, sale_price: 12, bar_code: '690' })
+  await app.store('erpSetInfo', { sale_get_last_price: 1 })
+  const scan = async () => {
+    await button(page, '连续扫码').click()
+    await page.getByRole('textbox', { name: '编码' }).fill('690')
+    await page.keyboard.press('Enter')
+    await button(page, '扫好了').click()
+  }
+  await enter(app, 'editorSalesOrder', { salesId: 0, op_type: 1 })
+  await button(page, /^来往单位/).click()
+  await page.getByText('晨光文具店').click()
+  await scan()
+  await expect(button(page, /^1\. 花盆/)).toContainText('10 * 1 个')
+  await expect(button(page, /^1\. 花盆/)).toContainText('税率:13%')
+  await button(page, /^1\. 花盆/).click()
+  await page.getByLabel('价格').fill('9')
+  await page.getByRole('dialog', { name: '已选商品' }).getByRole('button', { name: '保存' }).click()
+  await scan()
+  await expect(button(page, /^1\. 花盆/)).toContainText('9 * 2 个')
+})
+
 test('a salesperson who was just selected stays when the usual one is loaded late', async ({ app, page }) => {
   const { EmployeeList } = await app.ask('EmployeeService', 'GetEmployeeList')
   const [usual] = EmployeeList

@@ -38,9 +38,12 @@ interface PriceOptions {
   storedLines?: 'ask' | 'keep'
 }
 
+const offersLastPrices = () => isSettingOn(companyOptions(), 'sale_get_last_price')
+
 /**
  * Gives the lines of a sale the prices of the new customer when the user selects another one, and shows which prices have
  * changed. Prices that the user has entered stay. Does nothing if the company doesn't offer customers their last prices.
+ * - Goods from the continuous scanner, which doesn't know the customer, get his prices, too.
  * - Returns a function `keepPricesOf(payee_id)`. Call it when a stored record is loaded into the form. Its prices then stay
  *   until the user selects another customer.
  */
@@ -52,9 +55,10 @@ export function useCustomerPrices(
   let pricedFor = 0
   onShow(async () => {
     const payee_id = Number(form.payee_id)
-    if (payee_id === pricedFor || !(payee_id > 0)) return
-    const hasOwnPrices = isSettingOn(companyOptions(), 'sale_get_last_price') && !keepsPrices?.()
-    const products = hasOwnPrices && lines.rows.length ? await loadProducts(payee_id) : []
+    if (!(payee_id > 0)) return
+    if (payee_id === pricedFor) return priceScannedLines(payee_id)
+    const hasOwnPrices = offersLastPrices() && !keepsPrices?.()
+    const products = hasOwnPrices && lines.rows.length ? await loadProducts(payee_id, lines.rows) : []
     const hasSelectedAnother = Number(form.payee_id) !== payee_id // while the request was under way
     if (!products || hasSelectedAnother) return
     pricedFor = payee_id
@@ -75,14 +79,25 @@ export function useCustomerPrices(
     if (isWanted && Number(form.payee_id) === payee_id) changedStoredLines.forEach(changePrices)
   })
 
-  /** Returns the products of the form with the prices of a customer. Undefined if the request failed. */
-  async function loadProducts(payee_id: number): Promise<OfferedProduct[] | undefined> {
+  async function priceScannedLines(payee_id: number) {
+    const scannedLines = lines.rows.filter(({ has_usual_price }) => has_usual_price)
+    if (!scannedLines.length || !offersLastPrices()) return
+    const products = await loadProducts(payee_id, scannedLines)
+    if (!products || Number(form.payee_id) !== payee_id) return
+    for (const line of scannedLines) {
+      const index = lines.rows.indexOf(line)
+      if (index >= 0) lines.change(index, { ...findNewPrices(line, products), has_usual_price: undefined })
+    }
+  }
+
+  /** Returns the products of some lines with the prices of a customer. Undefined if the request failed. */
+  async function loadProducts(payee_id: number, rows: GoodsLine[]): Promise<OfferedProduct[] | undefined> {
     const reply = await waitWithOverlay(
       callService(StockServiceUrl, 'SelectProduct', {
         pageIndex: 1,
         pageSize: 10_000,
         payee_id,
-        product_ids: [...new Set(lines.rows.map(({ id }) => id))].join(),
+        product_ids: [...new Set(rows.map(({ id }) => id))].join(),
         ...purposeFields(comeTypeOf(comeType)),
       }),
     )

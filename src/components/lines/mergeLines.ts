@@ -51,6 +51,8 @@ export interface GoodsLine {
   tax_rate_price?: number | string
   /** 1: the user has entered the price, the discount or the tax rate. They stay if the customer is changed. */
   has_entered_price?: 1
+  /** 1: the continuous scanner has added the line with its usual price, not with the last one of the customer. */
+  has_usual_price?: 1
   /** Price before the customer was changed. */
   replaced_price?: number | string
   /** In the price panel of a sales line: the unit price before discount and tax, and the one with both. */
