@@ -479,7 +479,7 @@ export class Book {
     const inputWithParent = kind.belongsTo ? { ...input, [kind.belongsTo]: owner_id } : input
     const record = {
       ...this.#buildRecord(kind, inputWithParent, old, serverOnly),
-      audit_status,
+      audit_status: old && staysInEffect(kind, old) ? old.audit_status : audit_status,
       is_recyclebin,
       owner_id,
     }
@@ -751,11 +751,9 @@ export class Book {
     ).all(owner, audit_status, is_recyclebin) as { id: number; kind: string }[]
     for (const { id, kind: name } of outdated) {
       const kind = kinds.get(name)!
-      const record = {
-        ...this.withHiddenRecords.get(kind, id, { includeDeleted: true }),
-        audit_status,
-        is_recyclebin,
-      }
+      const old = this.withHiddenRecords.get(kind, id, { includeDeleted: true })
+      if (!is_recyclebin && staysInEffect(kind, old)) continue
+      const record = { ...old, audit_status, is_recyclebin }
       const isInEffect = isApproved(record) && !is_recyclebin
       const derived = isInEffect && kind.deriveFields?.(record, this.withHiddenRecords)
       this.#write(kind, { ...record, ...derived }, undefined, { reason })
@@ -786,6 +784,10 @@ export class Book {
     )
   }
 }
+
+/** Returns whether an owned record stays in effect, whatever the approval state of its owner is. */
+const staysInEffect = (kind: Kind, record: StoredRecord<any>): boolean =>
+  isApproved(record) && !record.is_recyclebin && !!kind.staysInEffect?.(record)
 
 function isEmpty(value: unknown): boolean {
   if (typeof value === 'string') return !value.trim()

@@ -192,6 +192,11 @@ interface KindOptions<S extends Shape> extends Partial<Record<FieldColumn, (keyo
    */
   belongsTo?: keyof S & string
   /**
+   * Returns whether an owned record that is in effect stays so while its owner awaits approval again, or is rejected. Without this
+   * option, owned records always have the approval state of their owner.
+   */
+  staysInEffect?(record: StoredRecord<S>): boolean
+  /**
    * Marks what employees are paid, lent or owed. Without a department of its own, such a record is visible to those who see
    * the department of its employee.
    */

@@ -145,13 +145,14 @@ function openCounter(seed: number) {
       expect(Number(amount) + Number(amount_balance), order_no).toEqual(near(Number(total_amount)))
     const closed = standing.filter(({ order_status }) => order_status === 2)
     const way = ({ op_type }: Reply) => (op_type === 1 ? 1 : -1)
+    // A reopened order leaves its goods where they are.
     const sold = total(
-      closed,
+      standing,
       (each) =>
         way(each) *
         total(
           (each.product_list as Reply[]).filter(({ product_id }) => product_id === pot),
-          ({ quantity }) => quantity,
+          ({ quantity, balance }) => quantity - balance,
         ),
     )
     const taken = total(

@@ -89,8 +89,8 @@ test.each<[when: string, events: (order: Trade) => void, waiting: number[], pump
   [
     'by a return that is revoked and closed again',
     (order) => (order.move('A'), order.sendBack(3), order.moveBack(0, 'A'), order.reopen(0), order.close(0)),
-    [0, 1],
-    3,
+    [0, 0],
+    4,
   ],
 ])('a sale that is returned %s only moves the goods that it has to', (_, events, waiting, pumpsNow) => {
   const { db, trade, pumps } = openPumpShop()

@@ -30,6 +30,7 @@ import {
   exchangeableQuantities,
   movesBySerialNumber,
   listMovedSerials,
+  movedQuantities,
   stockStepRights,
   remainingQuantities,
   stockStepSigns,
@@ -70,13 +71,21 @@ function toLineReplies(context: Context, { name, stockMoves }: TradeSide, docume
   const shipsGoods = stockStepSigns[stepType] < 0
   const remainingByLine = remainingQuantities(book, document, stepType)
   const exchangeable = exchangeableQuantities(document)
+  const { total: movedByLine } = movedQuantities(book, document)
+  /** How much of a product a reopened document has shipped before, in base units. It can still contain these goods. */
+  const shippedBefore = (productId: number) =>
+    document.order_status === orderStatuses.closed
+      ? 0
+      : product_list
+          .filter(({ product_id }) => product_id === productId)
+          .reduce((sum, { id }) => sum + (movedByLine.get(id) ?? 0), 0)
   const decimalsOf = unitDecimalsLookup(book)
   return lines.map((line) => {
     const lineProduct = book.withHiddenRecords.get(product, line.product_id, { includeDeleted: true })
     const priceWithoutTax = linePrice(name, line)
     const place = { item: line.product_id, party: warehouse_id }
     const quantityInStock = shipsGoods
-      ? availableStock(book, place)
+      ? availableStock(book, place) + shippedBefore(line.product_id)
       : balance(book.withHiddenRecords, 'stock', place).quantity
     // Without the posting of the document itself, only what was returned is left in this ledger, as a negative number.
     const returnedQuantity = -balance(book.withHiddenRecords, `${name}.kept`, { item: line.id, without: id })

@@ -38,10 +38,9 @@ import {
   requireUniqueCustomFields,
   sharedCustomFieldValues,
 } from '../../records/masterData/customFieldValues'
-import { removeStockSteps } from '../../records/goods/stockSteps'
 import { employee } from '../../records/masterData/staff'
 import { findContractToDeliver, toContractDeliveryLines } from '../../records/deals/contractDelivery'
-import { closeAndMoveGoods } from '../../records/deals/closeDocument'
+import { closeAndMoveGoods, updateMovedGoods } from '../../records/deals/closeDocument'
 import {
   type Document,
   type DocumentLine,
@@ -149,6 +148,7 @@ export function saveDocument({ book }: Pick<Context, 'book'>, side: TradeSide, f
       },
     },
   )
+  if (stored) updateMovedGoods(book, stored, saved)
   requireUniqueCustomFields(book, kind, saved)
   return saved
 }
@@ -159,7 +159,6 @@ function saveAndDeliver(context: Context, side: TradeSide, fields: RequestFields
   const saved = saveDocument(context, side, { ...head, id: fields[side.idField], product_list: product_data })
   // An order that delivers a contract needs no separate payment, so it is closed at once.
   if (saved.contract_id) {
-    removeStockSteps(context.book, saved)
     const closed = closeAndMoveGoods(context.book, side, saved)
     if (former && side.name === 'sales') updateReturns(context.book, closed, former)
   }
@@ -388,6 +387,7 @@ function saveRemarks(context: Context, fields: RequestFields) {
   if (hasNewDateOrEmployee && isSale && document.order_status === orderStatuses.closed)
     updateCommissions(book, changed, { number: document.order_no, isReturn: isReturn(document) })
   if (hasNewSeller) updateReturns(book, changed, document)
+  updateMovedGoods(book, document, changed)
   logOperation(book, `修改${side.kind.variantTitles![parseDocumentType(document)]}备注`, document.order_no)
 }
 

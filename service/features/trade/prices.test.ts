@@ -62,6 +62,7 @@ test('the product page, the next sale, the stock and reports show the same cost 
     receive(salesId, 0)
     const { purchase_price } = stock('GetSalesProfitInfo', { salesId }).SalesProfitInfo
     stock('RevokeSales', { salesId })
+    stock('DeleteSales', { salesId })
     return purchase_price
   }
   const costs = (id: number) => {

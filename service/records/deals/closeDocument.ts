@@ -8,7 +8,13 @@ import {
   type StockStepType,
   stockStepSigns,
   findCancelledGoods,
+  keepGoodsOfOpenOrder,
+  movedQuantities,
   moveRemainingGoods,
+  redateStockSteps,
+  remainingInBaseUnit,
+  removeStockSteps,
+  updateStockSteps,
 } from '../goods/stockSteps'
 import { listManualCommissions, updateCommissions } from './commissions'
 import { updateDeliveryCommissions } from './contractCommissions'
@@ -23,7 +29,8 @@ import { type TradeSide, parseDocumentType } from './tradeSides'
 /**
  * Saves a document as closed, and returns the saved document. Doesn't record a payment.
  * - For a sale, calculates cost prices and commissions.
- * - Moves the goods now, leaves them to later shipments, or never moves them, as the book's settings say.
+ * - Moves the goods now, leaves them to later shipments, or never moves them, as the book's settings say. Goods that have moved
+ *   before the document was reopened don't move again.
  * - For a return, the original document decides whether goods move at all. Goods that it hasn't shipped or received yet are
  *   cancelled instead of returned.
  */
@@ -42,6 +49,7 @@ export function closeAndMoveGoods(book: Book, side: TradeSide, document: Documen
   const stepType = stockMoves[op_type]
   const cancelled_goods =
     originalDocument && !movesNoGoods ? findCancelledGoods(book, stepType, document, originalDocument) : []
+  keepGoodsOfOpenOrder(book, document, false)
   const closed = book.patch(kind, document.id, {
     cancelled_goods,
     order_status: orderStatuses.closed,
@@ -67,8 +75,9 @@ export function closeAndMoveGoods(book: Book, side: TradeSide, document: Documen
     manualCommissions,
   )
   if (closed.stock_mode === stockModes.immediate) {
-    requireUnreservedStock(book, closed)
+    if (stockStepSigns[stepType] < 0) requireUnreservedStock(book, closed, remainingInBaseUnit(book, closed))
     moveRemainingGoods(book, stepType, closed, {
+      orderDate: closed.date,
       withoutSerial: piecesWithoutSerial(book, document, stepType),
     })
   }
@@ -78,17 +87,31 @@ export function closeAndMoveGoods(book: Book, side: TradeSide, document: Documen
 }
 
 /**
- * Returns how many pieces of each product a document that was reopened moves without a serial number, by product id: as many
- * as before. Goods that leave the stock need their serial numbers if these were assigned meanwhile.
+ * Makes the goods that a document has moved match its changes. `former` is the document before these.
+ * - If the company uses no stock steps, the goods move on the new date.
+ * - A reopened document puts back what it doesn't contain any more, and everything if it becomes a quotation.
  */
-function piecesWithoutSerial(
-  book: Book,
-  { former_lines }: Document,
-  stepType: StockStepType,
-): Map<number, number> {
+export function updateMovedGoods(book: Book, former: Document, document: Document): void {
+  if (document.order_status === orderStatuses.quotation) return removeStockSteps(book, document)
+  if (document.stock_mode === stockModes.immediate)
+    redateStockSteps(book, document, { from: former.date, to: document.date })
+  if (document.order_status !== orderStatuses.closed) updateStockSteps(book, document)
+}
+
+/**
+ * Returns how many further pieces of each product a document that was reopened moves without a serial number, by product id: as
+ * many as were put back. Goods that leave the stock need their serial numbers if these were assigned meanwhile.
+ */
+function piecesWithoutSerial(book: Book, document: Document, stepType: StockStepType): Map<number, number> {
+  const { former_lines, product_list } = document
   const piecesByProduct = new Map<number, number>()
   for (const { product_id, moved } of former_lines)
     piecesByProduct.set(product_id, (piecesByProduct.get(product_id) ?? 0) + moved)
+  const { withoutSerial: stillMoved } = movedQuantities(book, document)
+  for (const { id, product_id } of product_list) {
+    const pieces = piecesByProduct.get(product_id)
+    if (pieces) piecesByProduct.set(product_id, Math.max(0, pieces - (stillMoved.get(id) ?? 0)))
+  }
   const isOutgoing = stockStepSigns[stepType] < 0
   if (!isOutgoing) return piecesByProduct
 

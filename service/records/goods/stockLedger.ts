@@ -114,18 +114,22 @@ function findOverbooking(
 
 /**
  * Refuses a document that is about to ship goods which others have reserved. Documents that are shipped later need no such
- * check, since the ledger `reserved` refuses them.
+ * check, since the ledger `reserved` refuses them. `quantities` contains what the document is about to ship, by line id and in
+ * base units.
  */
 export function requireUnreservedStock(
   { withHiddenRecords: book }: Book,
-  document: { id: number; warehouse_id: number; product_list: { product_id: number }[] },
+  document: { warehouse_id: number; product_list: { id: number; product_id: number }[] },
+  quantities: Map<number, number>,
 ): void {
-  for (const { product_id: item } of document.product_list) {
+  const productIds = new Set(document.product_list.map(({ product_id }) => product_id))
+  for (const item of productIds) {
     const place = { item, party: document.warehouse_id }
-    const message = findOverbooking(book, place, {
-      now: balance(book, 'reserved', place).quantity,
-      before: balance(book, 'reserved', { ...place, without: document.id }).quantity,
-    })
+    const toShip = document.product_list
+      .filter(({ product_id }) => product_id === item)
+      .reduce((sum, { id }) => sum + quantities.get(id)!, 0)
+    const { quantity: now } = balance(book, 'reserved', place)
+    const message = findOverbooking(book, place, { now, before: round(now - toShip, 6) })
     if (message) refuse(message)
   }
 }

@@ -11,6 +11,7 @@ import {
   date,
   idOf,
   defineKind,
+  findPeriodLock,
   moduleOf,
   money,
   quantity,
@@ -63,6 +64,8 @@ export const stockStep = defineKind(
     flow: int,
     warehouse_id: idOf('warehouse'),
     warehouse_name: text,
+    /** 1: the order was reopened, and isn't closed again yet. Its goods stay where they are. */
+    is_order_open: int,
     lines: rows({
       /** Id of the line in the order. */
       line_id: int,
@@ -86,8 +89,10 @@ export const stockStep = defineKind(
   {
     title: '出入库',
     dataset: 'stock',
+    staysInEffect: ({ is_order_open }) => is_order_open === 1,
     // Stock steps in older files have no amounts.
-    migrateFields({ flow, lines, owner_id }, book) {
+    migrateFields({ flow, lines, owner_id }, book, stored) {
+      if ((stored as { lines: object[] }).lines.every((line) => 'amount' in line)) return {}
       const [order] = book.withHiddenRecords.query<{ fields: string }>(
         'select fields from records where id = @order',
         {
@@ -102,7 +107,7 @@ export const stockStep = defineKind(
         })),
       }
     },
-    effects: ({ flow, warehouse_id, lines }) =>
+    effects: ({ flow, warehouse_id, is_order_open, lines }) =>
       lines.flatMap(({ product_id, count, amount, serials }) => [
         {
           ledger: 'stock',
@@ -112,7 +117,8 @@ export const stockStep = defineKind(
           amount: flowSign(flow) * amount,
           flow,
         },
-        ...(flowSign(flow) < 0
+        // An open order has reserved nothing.
+        ...(flowSign(flow) < 0 && !is_order_open
           ? [{ ledger: 'reserved', item: product_id, party: warehouse_id, quantity: -count }]
           : []),
         ...serials.map(({ serial_id, warehouse_id }) => ({
@@ -126,6 +132,7 @@ export const stockStep = defineKind(
   },
 )
 export type StockStep = StoredRecord<(typeof stockStep)['shape']>
+type StepLine = StockStep['lines'][number]
 
 /** A line of an order, with the fields of `goodsLineFields`. */
 interface OrderLine {
@@ -218,8 +225,8 @@ export function movedQuantities(book: Book, order: Pick<AnyRecord, 'id'>) {
   return { total, withoutSerial }
 }
 
-/** Quantity of each line that still has to move, in base units. */
-function remainingInBaseUnit(
+/** Returns how much of each line in an order still has to move, in base units, by line id. */
+export function remainingInBaseUnit(
   book: Book,
   order: Pick<GoodsOrder, 'id' | 'product_list'>,
 ): Map<number, number> {
@@ -344,7 +351,10 @@ export const listMovedSerials = (book: Book, order: Pick<AnyRecord, 'id'>) =>
   )
 
 /**
- * Receives or ships all remaining goods of an order today. Returns the saved stock step, or undefined if nothing moved.
+ * Receives or ships all remaining goods of an order. Returns the saved stock step, or undefined if nothing moved.
+ * - `orderDate`: the date of an order whose goods move without a stock step of the user. They move on this day, but not later
+ *   than today. Without it, they move today.
+ *
  * Goods that need serial numbers only move if you pass one of these:
  * - `serials`: the serial numbers to move, by line id. Throws a refusal if one of them can't be received or shipped.
  * - `withoutSerial`: how many pieces to move without a serial number, by product id. The moved pieces are subtracted.
@@ -354,9 +364,10 @@ export function moveRemainingGoods(
   stepType: StockStepType,
   order: GoodsOrder,
   {
+    orderDate,
     serials = {},
     withoutSerial = new Map(),
-  }: { serials?: Record<number, string[]>; withoutSerial?: Map<number, number> } = {},
+  }: { orderDate?: string; serials?: Record<number, string[]>; withoutSerial?: Map<number, number> } = {},
 ): StockStep | undefined {
   const remaining = remainingInBaseUnit(book, order)
   const linesToMove = order.product_list.flatMap((line) => {
@@ -394,9 +405,12 @@ export function moveRemainingGoods(
         : receiveSerial(book, line, serial, warehouse_id, stepType)
     }),
   }))
-  const date = book.actor.now.slice(0, 10)
+  const today = book.actor.now.slice(0, 10)
+  const date = orderDate ? earlierDay(orderDate, today) : today
   return book.addOwned(order, stockStep, { date, flow: stockFlows[stepType], warehouse_id, lines })
 }
+
+const earlierDay = (...dates: [string, string]) => dates.map((date) => date.slice(0, 10)).toSorted()[0]!
 
 /** Returns the row of a stock step for a serial number that is shipped. Refuses one that isn't in the warehouse. */
 function shippedSerial(
@@ -433,4 +447,95 @@ function receiveSerial(
 /** Deletes all stock steps of an order, which undoes their effects on the stock. */
 export function removeStockSteps(book: Book, order: AnyRecord): void {
   book.replaceOwned(order, stockStep, [])
+}
+
+/**
+ * Leaves the goods of an order where they are while the order is open again to be corrected. Call it with `isOpen` true when the
+ * order is reopened, and with false before it is closed again.
+ */
+export function keepGoodsOfOpenOrder(book: Book, order: Pick<AnyRecord, 'id'>, isOpen: boolean): void {
+  for (const { id } of listStockSteps(book, order))
+    // The stock stays the same, only the reserved goods change.
+    book.patch(stockStep, id, { is_order_open: isOpen ? 1 : 0 }, { ignorePeriodLocks: true })
+}
+
+/**
+ * Makes the stock steps of an order match its changed lines. Goods that have moved stay moved as far as the order still contains
+ * them, with the same warehouse. The others are put back, and can move again when the order is closed.
+ */
+export function updateStockSteps(book: Book, order: GoodsOrder): void {
+  const steps = listStockSteps(book, order)
+  if (!steps.length) return
+  const linesByStep = assignMovedGoods(order, steps)
+  const updatedSteps = steps.flatMap(({ id, date, flow, lines: formerLines }) => {
+    const lines = linesByStep.get(id) ?? []
+    const quantities = (of: StepLine[]) => of.map(({ line_id, count }) => `${line_id} ${count}`).join()
+    const hasSameGoods = quantities(lines) === quantities(formerLines)
+    // A corrected price doesn't change the figures of a locked period.
+    if (hasSameGoods && findPeriodLock(book, stockStep, { date })) return [{ id }]
+    const prices = baseUnitPrices(flow, order)
+    const valuedLines = lines.map((line) => ({
+      ...line,
+      amount: round(prices.get(line.line_id)! * line.count),
+    }))
+    return lines.length ? [{ id, lines: valuedLines }] : []
+  })
+  book.replaceOwned(order, stockStep, updatedSteps)
+}
+
+/**
+ * Moves the goods of an order to its new date, if they moved on its former date because the company uses no stock steps.
+ * Movements in a locked period stay there.
+ */
+export function redateStockSteps(
+  book: Book,
+  order: Pick<AnyRecord, 'id'>,
+  { from, to }: { from: string; to: string },
+): void {
+  if (from === to) return
+  for (const step of listStockSteps(book, order)) {
+    const { id, date, add_time, lines } = step
+    const hasFormerDate = date === earlierDay(from, add_time)
+    // Users have selected serial numbers on the day on which these goods moved.
+    const hasSerials = lines.some(({ serials }) => serials.length)
+    if (hasFormerDate && !hasSerials && !findPeriodLock(book, stockStep, step))
+      book.patch(stockStep, id, { date: earlierDay(to, add_time) })
+  }
+}
+
+/**
+ * Assigns goods that have moved to the changed lines of their order. Returns the new lines of the stock steps, by the ids of the
+ * steps. Goods that no line needs any more are left out.
+ */
+function assignMovedGoods(
+  { warehouse_id, product_list }: GoodsOrder,
+  steps: StockStep[],
+): Map<number, StepLine[]> {
+  const needed = new Map(product_list.map((line) => [line.id, stockMovementQuantity(line)]))
+  const linesByStep = new Map<number, StepLine[]>()
+  const assign = (stepId: number, moved: StepLine, lineId: number) => {
+    const count = Math.min(moved.count, needed.get(lineId)!)
+    // If fewer pieces are needed, users have to select again which ones, by their serial numbers.
+    if (!count || count < moved.serials.length) return
+    needed.set(lineId, round(needed.get(lineId)! - count, 6))
+    linesByStep.set(stepId, [...(linesByStep.get(stepId) ?? []), { ...moved, line_id: lineId, count }])
+  }
+
+  const movedGoods = steps
+    .filter((step) => step.warehouse_id === warehouse_id)
+    .flatMap(({ id: stepId, lines }) => lines.map((moved) => ({ stepId, moved })))
+  const withoutLine = movedGoods.filter(({ stepId, moved }) => {
+    const line = product_list.find(({ id }) => id === moved.line_id)
+    if (line?.product_id !== moved.product_id) return true
+    assign(stepId, moved, line.id)
+    return false
+  })
+  // A line may have been deleted and entered again.
+  for (const { stepId, moved } of withoutLine) {
+    const line = product_list.find(
+      ({ id, product_id }) => product_id === moved.product_id && needed.get(id)! > 0,
+    )
+    if (line) assign(stepId, moved, line.id)
+  }
+  return linesByStep
 }
