@@ -146,7 +146,7 @@ function saveOrder(
   const serverOnly = isSettingOn(settings, 'inventory_in_out') ? { waits: 1 } : {}
   const saved = book.save(kind, { ...fields, product_list: product_data }, fields[idField], { serverOnly })
   requireUniqueCustomFields(book, kind, saved)
-  if (!saved.waits) moveRemainingGoods(book, stepType, saved)
+  if (!saved.waits) moveRemainingGoods(book, stepType, saved, { orderDate: saved.date })
   return { id: saved.id }
 }
 

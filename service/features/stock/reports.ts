@@ -261,9 +261,24 @@ function listStockMovements(fields: RequestFields, context: Context) {
   }
 }
 
-/** Returns the stock of a product after a movement, in one warehouse or in all. */
-const stockAfter = (book: Book, { item, ...movement }: MovementRow, party?: number) =>
-  balanceAfter(book.withHiddenRecords, 'stock', { item, party }, movement).quantity
+/**
+ * Returns the stock of a product after a movement, in one warehouse or in all. It always contains the opening stock, which has
+ * the date of its entry: goods can have moved on earlier days.
+ */
+function stockAfter(
+  { withHiddenRecords: book }: Book,
+  { item, date, record }: MovementRow,
+  party?: number,
+): number {
+  const [laterOpeningStock] = book.query<{ quantity: number }>(
+    `select units(total(quantity)) as quantity from effects
+     where record = @item and ledger = 'stock' and flow = ${stockFlows.opening}
+       and (date, record) > (@date, @record) and @party in (party, 0)`,
+    { item, date, record, party: party ?? 0 },
+  )
+  const { quantity } = balanceAfter(book, 'stock', { item, party }, { date, record })
+  return round(quantity + laterOpeningStock!.quantity, 6)
+}
 
 interface SerialMovementRow {
   flow: number

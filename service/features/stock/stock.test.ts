@@ -124,6 +124,45 @@ test('without stock steps goods move when the order is saved, except for orders 
   expect(stock(pot)).toBe(10)
 })
 
+test('without stock steps goods move on the date of their order, but not later than today', () => {
+  ask('UserService.SaveCompanyInfo', { inventory_in_out: 2, sales_minus: 2 })
+  const trade = (side: 'Sales' | 'Purchase', date: string, quantity: number) => {
+    const id = save(`Save${side}`, {
+      ...order(line(pot, quantity, { sale_price: 20, purchase_price: 12 })),
+      op_type: 1,
+      date,
+    })
+    ask(`StockService.${side}Payment`, { [side === 'Sales' ? 'salesId' : 'purchaseId']: id, amount: 0 })
+    return id
+  }
+  const places = { warehouse_id: main, to_warehouse_id: shop }
+  const sold = trade('Sales', '2026-02-25', 10)
+  trade('Purchase', '2026-02-20', 5)
+  trade('Sales', '2026-04-01', 1)
+  save('SaveInbound', { ...order(line(pot, 2)), date: '2026-02-21' })
+  save('SaveOutbound', { ...order(line(pot, 1)), date: '2026-02-22' })
+  save('SaveAllocation', { ...places, date: '2026-02-28', product_data: [line(pot, 4)] })
+  /** Each movement in the main warehouse, the latest first, with the stock after it. */
+  const journal = () =>
+    rows('GetStockInventory', 'ProductList', { warehouse_id: main, keyword: '花盆' }).map((each) => [
+      each.inbound_count - each.outbound_count,
+      each.warehouse_stock_count,
+    ])
+  const february = { start_time: '2026-02-01', end_time: '2026-02-28', keyword: '花盆' }
+  const moved = () => [
+    ask('StockService.InboundSummary', february).total_quantity,
+    ask('StockService.OutboundSummary', february).total_quantity,
+  ]
+  // The opening stock was entered on 2026-03-15. It is there from the beginning.
+  const opening = [10, 2]
+  expect(journal()).toEqual([[-1, 1], opening, [-4, 2], [-10, 6], [-1, 16], [2, 17], [5, 15]])
+  expect(moved()).toEqual([7, 11])
+  // A corrected date also applies to the goods.
+  ask('StockService.SaveRemark', { data_type: 1, data_id: sold, date: '2026-03-02' })
+  expect(moved()).toEqual([7, 1])
+  expect(journal()).toEqual([[-1, 1], opening, [-10, 2], [-4, 12], [-1, 16], [2, 17], [5, 15]])
+})
+
 test('rejects stock steps and postings for records that were changed meanwhile', () => {
   const changed = '该数据已被修改,请返回刷新后再操作'
   const inboundId = save('SaveInbound', order(line(pot, 3)))
@@ -523,7 +562,11 @@ test('a serial number can be traced from its purchase to the customer and back',
     }
     expect(move('A1')).toBe('该订单尚未成交')
     ask(`StockService.${side}Payment`, { [key]: id, amount: 0 })
-    return { info, move, revoke: () => ask(`StockService.Revoke${side}`, { [key]: id }) }
+    const remove = () => {
+      ask(`StockService.Revoke${side}`, { [key]: id })
+      ask(`StockService.Delete${side}`, { [key]: id })
+    }
+    return { info, move, remove }
   }
   const bought = deal('Purchase', 1)
   expect(bought.info()).toMatchObject({ action_list: { stock_in: '1' }, product_list: [{ balance: 1 }] })
@@ -534,7 +577,7 @@ test('a serial number can be traced from its purchase to the customer and back',
     action_list: { stock_out: '0' },
     product_sn_flow: [{ serial_number: 'N1' }],
   })
-  expect(() => bought.revoke()).toThrow('序列号N1已出库')
+  expect(() => bought.remove()).toThrow('序列号N1已出库')
   const back = deal('Sales', 2)
   expect(back.move('A1')).toBe('[冰箱]的序列号A1已在库存中')
   expect(back.move('N1')).toBe('')
@@ -637,6 +680,9 @@ test('reports show prices only with the right to product prices, and link only r
   expect(visibleInReports(['stock_inbound_list'], ['add', 'edit'])).toEqual(['', '', 0, 0])
   expect(visibleInReports(['stock_outbound_list'], ['view'])).toEqual(['', '', outboundId, outboundId])
   expect(visibleInReports(['stock_product_list'], ['show', 'viewpurchaseprice'])).toEqual([12.5, 12.5, 0, 0])
-  // Users who edit products can see their prices.
-  expect(visibleInReports(['stock_product_list'], ['show', 'edit'])).toEqual([12.5, 12.5, 0, 0])
+  // Users who edit products get the purchase price only for the product form, which sends it back.
+  expect(visibleInReports(['stock_product_list'], ['show', 'edit'])).toEqual(['', '', 0, 0])
+  const editor = opened.addUser(rightsFor(['stock_product_list'], ['show', 'view', 'edit'])).ask
+  const { ProductInfo } = editor('StockService.GetProductInfo', { productId: pot })
+  expect(ProductInfo.purchase_price).toBe('12.5')
 })
