@@ -380,7 +380,11 @@ test('only users who can see sales prices and purchase prices see profits', () =
     else expect(get).not.toThrow()
     return action_list.commission
   }
-  expect([sees([]), sees(['stock_product_list'], ['viewpurchaseprice'])]).toEqual(['0', '1'])
+  expect([sees([]), sees(['stock_product_list'], ['edit'])]).toEqual(['0', '0'])
+  expect([
+    sees(['stock_product_list'], ['viewpurchaseprice']),
+    sees(['stock_purchase_list'], ['add']),
+  ]).toEqual(['1', '1'])
 })
 
 test('a user is offered only those changes that the service accepts', () => {

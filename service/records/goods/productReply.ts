@@ -51,13 +51,10 @@ const modulesWithPrices = {
  * Returns whether the user can see the `sale` and `purchase` prices of products in stock reports, as two booleans.
  * Everywhere else, use `priceVisibility`.
  */
-export const stockReportPriceVisibility = ({ hasRight }: Context) => {
-  const canEdit = hasRight('stock_product_list.add') || hasRight('stock_product_list.edit')
-  return {
-    sale: canEdit || hasRight('stock_product_list.viewsaleprice'),
-    purchase: canEdit || hasRight('stock_product_list.viewpurchaseprice'),
-  }
-}
+export const stockReportPriceVisibility = ({ hasRight }: Context) => ({
+  sale: hasRight('stock_product_list.viewsaleprice'),
+  purchase: hasRight('stock_product_list.viewpurchaseprice'),
+})
 
 /**
  * Returns whether the user can see the `sale` and `purchase` prices of products, as two booleans. Users who can enter
@@ -94,8 +91,13 @@ const priceFields = {
   ],
 } as const
 
-/** Returns a copy of the product in which all prices that the user can't see are ''. */
+/**
+ * Returns a copy of the product in which all prices that the user can't see are ''. Users who edit products get all prices:
+ * the product form sends them back, also those that it doesn't show.
+ */
 export function hidePrices(product: Product, context: Context): Product {
+  const { hasRight } = context
+  if (hasRight('stock_product_list.add') || hasRight('stock_product_list.edit')) return product
   const visible = priceVisibility(context)
   const hidden = (['sale', 'purchase'] as const).flatMap((side) => (visible[side] ? [] : priceFields[side]))
   return { ...product, ...Object.fromEntries(hidden.map((name) => [name, ''])) }
