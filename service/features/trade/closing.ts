@@ -29,14 +29,14 @@ import {
   updateMemberCard,
   deleteCardEntries,
 } from '../../records/members/cardPayment'
-import { keepGoodsOfOpenOrder } from '../../records/goods/stockSteps'
+import { keepGoodsOfOpenOrder, removeStockSteps } from '../../records/goods/stockSteps'
 import { expenditure } from '../../records/money/bills'
 import { offsetCredit } from '../../records/money/credits'
 import { recordPettyCashUse } from '../../records/money/loans'
 import { creditOffset } from '../../records/money/offsets'
 
 // Closes documents, that is, books their money and moves their goods, and reopens them. The document owns all records that
-// this creates, so they are deleted when it is reopened.
+// this creates. When it is reopened, they are deleted, except for its stock steps.
 
 /**
  * Closes a sales or purchase document: books its payment and moves its goods. Returns the closed document.
@@ -102,7 +102,9 @@ function reopenDocument({ book }: Context, side: TradeSide, fields: RequestField
   const former_commissions = listManualCommissions(book, document)
   const formerCardFields = kind === sales && snapshotCard(book, document)
 
-  keepGoodsOfOpenOrder(book, document, true)
+  // Goods of an order that awaits approval haven't moved yet.
+  if (isApproved(document)) keepGoodsOfOpenOrder(book, document, true)
+  else removeStockSteps(book, document)
   // An empty list deletes the records of this kind that the document owns.
   book.replaceOwned(document, creditOffset, [])
   // Older documents have their advances in separate records.

@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest'
 import { auditSetting, balance } from '../../core'
 import { product, warehouse } from '../../records/goods/products'
+import { closeAndMoveGoods } from '../../records/deals/closeDocument'
+import { tradeSides } from '../../records/deals/tradeSides'
 import { openShop } from './shop.testing'
 
 // Orders that are reopened, corrected and closed again. Their goods have left or arrived already.
@@ -109,3 +111,14 @@ test.each([1, 2])(
     expect(stock('InboundSummary', { keyword: '花盆' }).total_price).toBe('385.00')
   },
 )
+
+test('goods of a reopened order that was never approved stay in stock until it is approved and closed', () => {
+  const { sell, stock, book, state } = openShop()
+  const user_list = [{ user_id: book.actor.user.id, user_name: '', audit_user_group_id: 0 }]
+  book.save(auditSetting, { workflow_type: 11, audit_mode: 1, audit_user_list: user_list })
+  const salesId = sell(4)
+  closeAndMoveGoods(book, tradeSides.sales, book.get(tradeSides.sales.kind, salesId))
+  stock('RevokeSales', { salesId })
+  stock('AuditSales', { salesId, auditType: 1 })
+  expect(state().stock).toBe(40)
+})
