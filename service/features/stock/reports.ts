@@ -1,6 +1,6 @@
 import { productTypes, assembledProductTypes } from '../../../src/shared/comeTypes'
 import { isSettingOn } from '../../../src/shared/settings'
-import { stockFlows } from '../../../src/shared/stock'
+import { productStatuses, stockFlows } from '../../../src/shared/stock'
 import { type Actions, type Context, actionWithRight, canOpen } from '../../actions'
 import {
   type Book,
@@ -97,10 +97,13 @@ const calculateStockValue = (
       0,
     )
 
-/** Lists products whose stock is outside their limits, the lowest stock first. */
+/** Lists products on sale whose stock is outside their limits, the lowest stock first. */
 function stockWarnings({ keyword, ...page }: RequestFields, context: Context) {
   const { book } = context
-  const query = { where: { ...visibleGoods, open_stock_forewarn: 1 }, keyword }
+  const query = {
+    where: { ...visibleGoods, status: productStatuses.onSale, open_stock_forewarn: 1 },
+    keyword,
+  }
   const outsideLimits = book
     .selectFields(product, query, 'id', 'stock_count', 'stock_min', 'stock_max')
     .filter(

@@ -544,6 +544,9 @@ test('the stock balance adds up the filtered products, and stock warnings list t
   expect(warned()).toEqual(['花盆'])
   ask('StockService.SaveProduct', { ...limits, stock_max: 9 })
   expect(warned()).toEqual(['花盆'])
+  // Nobody buys a withdrawn product again.
+  ask('StockService.UpdateProductStatus', { productId: pot, status: 2 })
+  expect(ask('StockService.GetStockForewarn')).toMatchObject({ ProductList: [], RecordCount: 0 })
 })
 
 test('a serial number can be traced from its purchase to the customer and back', () => {
