@@ -10,6 +10,12 @@ export interface PricedLine {
   price: unknown
   rate: unknown
   quantity: unknown
+  /**
+   * Cents that earlier returns of the same goods have lost by rounding, in yuan. The last return adds them to its tax and its
+   * amount with tax.
+   */
+  taxDifference?: number
+  amountDifference?: number
 }
 
 const toNumber = (value: unknown) => Number(value) || 0
@@ -27,10 +33,14 @@ const exactAmounts = ({ price, rate: taxPercent, quantity }: PricedLine) => {
  * - `amount`: price times quantity plus tax. Rounded to cents for sales, to eight decimals for purchases.
  */
 export function calculateLineTotals(side: DocumentSide, line: PricedLine) {
+  const { taxDifference = 0, amountDifference = 0 } = line
   const { amountBeforeTax, tax: exactTax } = exactAmounts(line)
   const tax = roundToCents(exactTax)
-  const amount = amountBeforeTax + tax
-  return { tax, amount: side === 'sales' ? roundToCents(amount) : roundTo8Digits(amount) }
+  const amount = amountBeforeTax + tax + amountDifference
+  return {
+    tax: roundToCents(tax + taxDifference),
+    amount: side === 'sales' ? roundToCents(amount) : roundTo8Digits(amount),
+  }
 }
 
 /**
@@ -47,9 +57,10 @@ export function calculateDocumentTotals(
   let tax = 0
   let goods = 0
   for (const line of lines) {
+    const { taxDifference = 0, amountDifference = 0 } = line
     const { amountBeforeTax, tax: lineTax } = exactAmounts(line)
-    tax = roundToCents(tax + lineTax)
-    goods = roundToCents(goods + amountBeforeTax + lineTax)
+    tax = roundToCents(tax + lineTax + taxDifference)
+    goods = roundToCents(goods + amountBeforeTax + lineTax + amountDifference)
   }
   const totalBeforeDiscount = roundToCents(goods + Math.max(0, toNumber(carriage)))
   const validDiscount = Math.min(Math.max(0, toNumber(discount)), totalBeforeDiscount)

@@ -1,6 +1,6 @@
 import { findAdvanceOperation } from '../../../src/shared/advanceOperations'
 import { auditStatuses } from '../../../src/shared/approvals'
-import { documentTypes, orderStatuses } from '../../../src/shared/documents'
+import { documentTypes, isReturn, orderStatuses } from '../../../src/shared/documents'
 import { type Actions, type Context, canOpen, viewAction } from '../../actions'
 import {
   type Book,
@@ -38,6 +38,7 @@ import {
 import { listLinkedDeals, maskLinkedAmounts, canSendAmounts } from '../../records/deals/dealLinks'
 import { calculateCostsAndCommissions } from '../../records/deals/lineCosts'
 import { allowedProfitActions, canSeeProfit } from '../../records/deals/profit'
+import { returnableGoodsLookup } from '../../records/deals/returnRounding'
 import { listDealMoney } from '../../records/deals/dealMoney'
 import { hasPendingGoods, toDocumentReply, hideAllAmounts } from '../../records/deals/documentReply'
 import { refundableCardPayment } from '../../records/members/balanceAndPoints'
@@ -70,6 +71,7 @@ function toLineReplies(context: Context, { name, stockMoves }: TradeSide, docume
   const stepType = stockMoves[parseDocumentType(document)]
   const shipsGoods = stockStepSigns[stepType] < 0
   const remainingByLine = remainingQuantities(book, document, stepType)
+  const findReturnableGoods = returnableGoodsLookup(book, name, document)
   const exchangeable = exchangeableQuantities(document)
   const { total: movedByLine } = movedQuantities(book, document)
   /** How much of a product a reopened document has shipped before, in base units. It can still contain these goods. */
@@ -98,6 +100,8 @@ function toLineReplies(context: Context, { name, stockMoves }: TradeSide, docume
       price_include_tax: round(priceWithoutTax * (1 + line.tax_rate / 100), 8),
       amount_include_tax: formatAmount(line.amount),
       refund_quantity: returnedQuantity > 0 ? toLineUnit(returnedQuantity) : 0,
+      // Cents that a return of all remaining goods adds to its amount. The lines of a return contain their own.
+      ...(!isReturn(document) && findReturnableGoods(line).difference),
       stock_count: isKeptInStock(line.product_type) ? toLineUnit(quantityInStock) : 0,
       allow_decimal: decimalsOf(line.unit, lineProduct.unit),
       is_serial_number: movesBySerialNumber(book, document, line, stepType) ? 1 : 0,

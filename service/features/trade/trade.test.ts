@@ -208,6 +208,32 @@ test("a return can't exceed the sale, and is offset against the sale's open amou
   expect(state()).toMatchObject({ stock: 38, money: 20, owed: 40 })
 })
 
+test.each([
+  ['one by one', [1, 1, 1], '0.00'],
+  ['with one return deleted and entered again', [1, 1, 1, 0, 1], '0.00'],
+  ['the last one at another price', [1, 1, { sale_price: 3 }], '0.38'],
+])('the returns of a sale add up to its amount, %s', (_, steps, open) => {
+  const { sell, receive, stock, sale, line } = openShop()
+  const goods = { sale_price: 3.33, tax_rate: 13 }
+  const salesId = sell(0, { product_data: [line(3, goods)] })
+  receive(salesId, 0)
+  const [{ id: refund_product_id }] = sale(salesId).product_list
+  const returns: number[] = []
+  for (const step of steps) {
+    if (step) {
+      const product_data = [line(1, { ...goods, ...(typeof step === 'object' && step), refund_product_id })]
+      const id = sell(0, { op_type: 2, relation_id: salesId, product_data })
+      receive(id, 0)
+      returns.push(id)
+    } else {
+      const salesId = returns[1]!
+      stock('RevokeSales', { salesId })
+      stock('DeleteSales', { salesId })
+    }
+  }
+  expect(sale(salesId)).toMatchObject({ total_amount: '11.29', amount_balance: open })
+})
+
 test('a new order starts with the employee of the last one, until the company switches that off', () => {
   const { ask, sell, stock, payee_id, book } = openShop()
   const seller = book.save(employee, { real_name: '江晚' }).id

@@ -50,6 +50,7 @@ import { commissionFields } from './commissions'
 import { contractDeliveryEffects } from './contractLedgers'
 import { profitLinkEffects, profitFields } from './profitLinks'
 import { purchaseListEffects } from './purchaseBills'
+import { roundingDifferenceLookup } from './returnRounding'
 import { findSentBackDays } from './sentBackGoods'
 import { updateUnknownCosts, withLaterCosts } from './unknownCosts'
 
@@ -110,6 +111,9 @@ const documentLineFields = {
   purchase_price: price,
   /** In a return: the line of the original document. */
   refund_product_id: int,
+  /** In the return that takes the last goods of a line: cents that it adds to tax and amount, see `returnRounding.ts`. */
+  tax_difference: serverOnly(money),
+  amount_difference: serverOnly(money),
   /** Line of the contract that it delivers. */
   contract_product_id: int,
 }
@@ -248,6 +252,8 @@ const toPricedLine = (side: DocumentSide) => (line: DocumentLine) => ({
   price: linePrice(side, line),
   rate: line.tax_rate,
   quantity: line.quantity,
+  taxDifference: line.tax_difference,
+  amountDifference: line.amount_difference,
 })
 
 /** Returns the cost of a whole line in yuan. It is rounded to cents, so that sums of lines agree everywhere. */
@@ -358,7 +364,9 @@ const defineDocumentKind = (
     deriveFields(document, book) {
       const { carriage, discount_amount: discount } = document
       if (carriage < 0 || discount < 0) refuse('运费和折扣金额不能小于0')
-      const product_list = resolveLineUnits(book, document.product_list).map((line) => {
+      const findRoundingDifference = roundingDifferenceLookup(book, side, document)
+      const product_list = resolveLineUnits(book, document.product_list).map((storedLine) => {
+        const line = { ...storedLine, ...findRoundingDifference(storedLine) }
         const price = linePrice(side, line)
         if (price < 0 || line.tax_rate < 0) refuse(`[${line.product_name}]的价格和税率不能小于0`)
         if (line.quantity < 0 || (side === 'sales' && !line.quantity))

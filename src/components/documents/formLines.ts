@@ -1,4 +1,4 @@
-import { calculateDocumentTotals, calculateLineTotals } from '@/shared/documentTotals'
+import { type PricedLine, calculateDocumentTotals, calculateLineTotals } from '@/shared/documentTotals'
 import { roundToCents } from '@/common/numbers'
 import type { GoodsLine } from '../lines/mergeLines'
 import type { DocumentStart, FormSide } from './formSides'
@@ -30,13 +30,27 @@ export function toFormLine({ priceField, taxRateField }: LinePricing, line: Reco
   }
 }
 
+/**
+ * Converts a line to a line of a return, see `toFormLine`. It also contains the cents that the last return of a line adds. `line`
+ * is a stored line of a return, or what is left of an ordered line.
+ */
+export function toReturnLine(pricing: LinePricing, line: Record<string, any>): GoodsLine {
+  const formLine = toFormLine(pricing, line)
+  const [taxDifference, amountDifference] = [Number(line.tax_difference), Number(line.amount_difference)]
+  if (!taxDifference && !amountDifference) return formLine
+  const { price, rate, quantity } = toPricedLine(pricing)(formLine)
+  return { ...formLine, rounding: { price, rate, quantity, taxDifference, amountDifference } }
+}
+
 const toPricedLine =
   ({ priceField, taxRateField }: LinePricing) =>
-  (line: GoodsLine) => ({
-    price: line[priceField],
-    rate: line[taxRateField],
-    quantity: line.value_num,
-  })
+  ({ rounding, ...line }: GoodsLine): PricedLine => {
+    const pricedLine = { price: line[priceField], rate: line[taxRateField], quantity: line.value_num }
+    const isUnchanged = (['price', 'rate', 'quantity'] as const).every(
+      (name) => Number(pricedLine[name]) === Number(rounding?.[name]),
+    )
+    return isUnchanged ? { ...rounding, ...pricedLine } : pricedLine
+  }
 
 /**
  * Calculates the totals of a form from its lines, carriage and discount, in yuan. The returned `discount` is limited to what

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import type { GoodsLine } from '../lines/mergeLines'
+import { calculateFormTotals, lineRequestFields, toReturnLine } from './formLines'
 import { linkReturnLines, toReturnableOrder, calculateReturnedCharges } from './returnLines'
 
 test('partial returns refund carriage and discount in proportion, and the last one refunds the rest', () => {
@@ -40,6 +41,23 @@ test('partial returns refund carriage and discount in proportion, and the last o
   }
   expect(taken).toEqual({ carriage: 10, discount_amount: 25 })
   expect(calculateReturnedCharges(toReturnableOrder(order), [])).toEqual({ carriage: 0, discount_amount: 0 })
+})
+
+test('the return of the last goods contains the cents that earlier returns have lost, until it is changed', () => {
+  const pricing = { name: 'sales', priceField: 'sale_price', taxRateField: 'sale_tax_rate' } as const
+  const sold = { id: 71, product_id: 7, sale_price: 3.33, tax_rate: 13, quantity: 3, amount: 11.29 }
+  const order = {
+    product_list: [{ ...sold, refund_quantity: 2, tax_difference: '0.01', amount_difference: '0.01' }],
+  }
+  const line = toReturnLine(pricing, toReturnableOrder(order).product_list[0])
+  const totals = (changes: object) => {
+    const lines = [{ ...line, ...changes }]
+    const { tax, amount } = lineRequestFields(pricing, lines[0]!)
+    return [tax, amount, calculateFormTotals(pricing, lines).total]
+  }
+  expect(totals({})).toEqual([0.44, 3.77, 3.77])
+  expect(totals({ sale_price: 3 })).toEqual([0.39, 3.39, 3.39])
+  expect(totals({ value_num: 2 })).toEqual([0.87, 7.53, 7.53])
 })
 
 test('quantities above those of the sale become separate lines of the return', () => {

@@ -7,7 +7,7 @@ import type { GoodsLine } from '../lines/mergeLines'
 import { useFormLines } from '../lines/useFormLines'
 import { useDefaultDate } from '../rows/useDefaultDate'
 import { headChecks } from './documentHead'
-import { documentLineRequestFields, toFormLine } from './formLines'
+import { documentLineRequestFields, toFormLine, toReturnLine } from './formLines'
 import { parseDocumentStart, type FormSide } from './formSides'
 import { emptyOrderForm, orderRequestFields, orderPermissions } from './orderForm'
 import {
@@ -46,7 +46,10 @@ export function useDocumentForm(side: FormSide) {
   }
   /** The order whose goods are returned, without what was returned before. Undefined in other forms. */
   const returnableOrder = shallowRef<Record<string, any>>()
-  const toLine = (stored: Record<string, any>) => addEmptyDiscounts([toFormLine(side, stored)])[0]!
+  const isReturnOfOrder =
+    start.mode === 'refund' || (start.mode === 'stored' && op_type === documentTypes.return)
+  const toLine = (stored: Record<string, any>) =>
+    addEmptyDiscounts([(isReturnOfOrder ? toReturnLine : toFormLine)(side, stored)])[0]!
   const lines = useFormLines<GoodsLine>(side.linesKey, (rows) => {
     addEmptyDiscounts(rows)
     if (returnableOrder.value)

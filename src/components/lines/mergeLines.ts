@@ -1,3 +1,4 @@
+import type { PricedLine } from '@/shared/documentTotals'
 import { roundTo6Digits, isSameValue } from '@/common/numbers'
 
 /** One of the units of a product that comes in several. */
@@ -58,6 +59,8 @@ export interface GoodsLine {
   /** In the price panel of a sales line: the unit price before discount and tax, and the one with both. */
   actual_sale_price?: number | string
   sale_tax_rate_all_price?: number | string
+  /** In a return: what it adds to tax and amount (`PricedLine`) as long as price, tax rate and quantity are these. */
+  rounding?: PricedLine
   /** Quantity that was already returned, and the quantity before a change. */
   refund_quantity?: number | string
   old_value_num?: number | string
