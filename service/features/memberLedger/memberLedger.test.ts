@@ -222,7 +222,7 @@ test('goods of a package leave the warehouse that has sold it when they are used
   book.save(product, { is_multi_unit: 1, vice_unit1: '对', vice_unit_ratio1: 2 }, pot)
   const product_data = [
     { product_id: desk.care, unit: '次', quantity: 5 },
-    { product_id: pot, unit: '对', quantity: 2 },
+    { product_id: pot, unit: '对', quantity: 3 },
   ]
   const card = desk.member('SavePackageProduct', { product_name: '礼品卡', sale_price: 120, product_data }).id
   const cards = [line(1, { product_id: card, unit: '张', sale_price: 120 })]
@@ -239,14 +239,16 @@ test('goods of a package leave the warehouse that has sold it when they are used
     1,
     [{ relation_type_cn: '套餐消费', outbound_count: 2, warehouse_name: '二店', warehouse_stock_count: 1 }],
   ])
-  expect(() => usePackage(pairs, 1)).toThrow('[花盆]在二店的库存不足,现有1')
+  // The member has paid for these goods, so they aren't refused if the books contain too few.
+  usePackage(pairs, 1)
+  expect(balance(book, 'stock', { party: other }).quantity).toBe(0)
 
   // A warehouse that is no longer used is replaced by the first one.
   stock('SaveWarehouse', { warehouseId: other, warehouse_name: '二店', status: 2 })
   // Pieces with serial numbers can be taken without saying which.
   book.save(product, { is_serial_number: 1 }, pot)
   usePackage(pairs, 1)
-  expect([state().stock, balance(book, 'stock', { party: other }).quantity]).toEqual([39, 1])
+  expect([state().stock, balance(book, 'stock', { party: other }).quantity]).toEqual([38, 0])
 })
 
 test('unused packages can be returned, or deleted with their order', () => {

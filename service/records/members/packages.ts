@@ -2,6 +2,7 @@ import {
   type Book,
   type StoredRecord,
   attachments,
+  balance,
   int,
   date,
   fromLedger,
@@ -122,10 +123,8 @@ export const packageUse = defineKind(
     // Not money, but lists add up this column.
     charge_amount: 'uses',
     deriveFields(visit, book) {
-      const product_list = visit.product_list.map((use) => ({
-        ...use,
-        ...getUsableLine(book, visit, use),
-      }))
+      const usedLines = visit.product_list.map((use) => ({ ...use, ...getUsableLine(book, visit, use) }))
+      const product_list = limitToStock(book, usedLines)
       return {
         product_list,
         uses: round(
@@ -195,6 +194,26 @@ function getStockMovement(
   return count && source && isSettingOn(book.settings, 'sales_inventory_mode')
     ? { count, warehouse_id: source.id }
     : { count: 0, warehouse_id: 0 }
+}
+
+/**
+ * Limits the goods that leave the stock to those that are there, unless the company allows a negative stock. The member has
+ * already paid for them, so his visit isn't refused.
+ */
+function limitToStock<Line extends { product_id: number; warehouse_id: number; count: number }>(
+  book: Book,
+  lines: Line[],
+): Line[] {
+  if (isSettingOn(book.settings, 'sales_minus')) return lines
+  const remainingStock = new Map<string, number>()
+  return lines.map((line) => {
+    const { product_id: item, warehouse_id: party } = line
+    const place = `${item} ${party}`
+    const inStock = remainingStock.get(place) ?? Math.max(0, balance(book, 'stock', { item, party }).quantity)
+    const count = Math.min(line.count, inStock)
+    remainingStock.set(place, round(inStock - count, 6))
+    return { ...line, count }
+  })
 }
 
 /** An unused package that the member has returned. Its uses are removed. */
