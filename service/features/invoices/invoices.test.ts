@@ -119,11 +119,14 @@ test.each(both)('a debt is invoiced once if an invoice is wanted only for its pa
   const first = pay(200)
   expect([open(), unneeded()]).toEqual([[[debt, '500.00']], []])
   // Neither another payment nor a change or deletion counts the amount again.
-  pay(100)
+  const second = pay(100)
   const invoice = issue({ [debt]: 200 })
   finance(side.bill, { [side.id]: first, money: 150 })
   finance(side.remove, { [side.id]: first })
   expect(open()).toEqual([[debt, '300.00']])
+  // Once there is no such payment any more, the debt needs no invoice again.
+  finance(side.bill, { [side.id]: second, is_need_invoice: 0 })
+  expect([open(), unneeded()]).toEqual([[], [[debt, '300.00']]])
   ask('DeleteInvoice', { InvoiceId: invoice })
 
   // A later decision against the invoice stays in effect.

@@ -2,13 +2,9 @@ import { isApproved, isPending } from '../../../src/shared/approvals'
 import { billRelationTypes } from '../../../src/shared/bills'
 import { type Actions, type Context, actionWithRight } from '../../actions'
 import { type Book, type RequestFields, refuse, formatAmount } from '../../core'
-import {
-  type BillFields,
-  requestInvoiceForDebts,
-  requireChargeWithinAmount,
-  saveBill,
-} from '../../records/money/billEntry'
+import { type BillFields, requireChargeWithinAmount, saveBill } from '../../records/money/billEntry'
 import { type Bill, type BillSide, billSides } from '../../records/money/bills'
+import { updateInvoiceRequests } from '../../records/money/invoiceRequests'
 import { pendingDeductions } from '../../records/money/counterpartyBalances'
 import { subUnit } from '../../records/masterData/counterparties'
 import { type DebtSide, debtSides } from '../../records/money/debts'
@@ -83,7 +79,7 @@ function settleMoreDebts(context: Context, side: BillSide, debts: DebtSide, fiel
   })
   // The debts that the bill has settled automatically are kept, and count as selected from now on.
   const changedBill = book.patch(side.kind, billId, { settled_list, is_receivablepayable_offset: 0 })
-  requestInvoiceForDebts(context, side, changedBill, bill)
+  updateInvoiceRequests(context, side, changedBill, bill)
 }
 
 /**

@@ -2,9 +2,8 @@ import { billRelationTypes } from '../../../src/shared/bills'
 import type { Context } from '../../actions'
 import { type Book, refuse, round } from '../../core'
 import { requireUniqueCustomFields } from '../masterData/customFieldValues'
-import { getSettlementSide } from './billSettlement'
 import { requirePayableClaim } from './claimPayment'
-import { debtSides } from './debts'
+import { updateInvoiceRequests } from './invoiceRequests'
 import { recordPettyCashUse } from './loans'
 import type { SettledDebt } from './openDebts'
 import { updateSecondOffsetBill } from './offsetBills'
@@ -56,33 +55,8 @@ export function saveBill(context: Context, side: BillSide, fields: BillFields, d
   }
   if (existing) updateSecondOffsetBill(book, side, bill, existing)
   requireUniqueCustomFields(book, kind, bill)
-  requestInvoiceForDebts(context, side, bill, existing)
+  updateInvoiceRequests(context, side, bill, existing)
   return bill
-}
-
-/**
- * Marks the debts that a bill settles as to be invoiced if the bill needs an invoice. Payments of debts aren't invoiced
- * themselves, so nobody would know of it otherwise. Call it after a bill has settled other debts than before.
- * - `previousBill`: the bill before the change. Debts that it has settled with an invoice stay as they are, since users may
- *   have decided against the invoice since then.
- */
-export function requestInvoiceForDebts(
-  { book, user }: Context,
-  { kind }: BillSide,
-  { is_need_invoice, settled_list }: Bill,
-  previousBill?: Bill,
-): void {
-  // If all bills of the user start with the need for an invoice, it wasn't chosen for this one. Then the debt decides.
-  const isChosen = is_need_invoice === 1 && user.is_need_invoice !== 1
-  if (!isChosen) return
-  const debtKind = debtSides[getSettlementSide(kind).ledger].kind
-  const previousDebts = previousBill?.is_need_invoice === 1 ? previousBill.settled_list : []
-  for (const { id } of settled_list) {
-    if (previousDebts.some((debt) => debt.id === id)) continue
-    if (book.withHiddenRecords.find(debtKind, id)?.is_need_invoice !== 0) continue
-    // This changes no report, and is possible in a locked month.
-    book.patch(debtKind, id, { is_need_invoice: 1, invoiced_amount: 0 }, { ignorePeriodLocks: true })
-  }
 }
 
 /** Fields of a bill that was made from a debt, and no longer settles it. */
