@@ -42,7 +42,23 @@ async function openWorkshop(app: App) {
   const stock = async (name: string) =>
     (await app.ask('StockService', 'UpdateProductStockCount', { productId: ids[name], warehouse_id: 0 }))
       .stock_count
-  return { ids, warehouse, staff, make, stock }
+  /** Starts a task that makes stands of two boards each. */
+  async function startTask(quantity: number) {
+    const employee_id: number = EmployeeList[0].id
+    const assembly = { id: 0, process_name: '组装', execution_order: 1, wage: 2, employee_ids: employee_id }
+    const { id: task_id } = await make('task_save', {
+      task_id: 0,
+      product_id: ids.花架,
+      unit: '个',
+      quantity,
+      planned_completion_date: '2026-04-01',
+      material_data: [material('木板', 2 * quantity, 6)],
+      process_data: [assembly],
+      status: 2,
+    })
+    return { task_id, employee_id }
+  }
+  return { ids, warehouse, staff, make, stock, startTask }
 }
 
 test('plans a task, issues material, reports work, inspects the product and stocks it in', async ({
@@ -256,19 +272,8 @@ test('a plan loads the materials of its product, and production starts after the
 })
 
 test('asks before more pieces pass the inspection than were planned', async ({ app, page }) => {
-  const { ids, make } = await openWorkshop(app)
-  const { EmployeeList } = await app.ask('EmployeeService', 'GetEmployeeList', { pageSize: 1 })
-  const employee_id = EmployeeList[0].id
-  const { id: task_id } = await make('task_save', {
-    task_id: 0,
-    product_id: ids.花架,
-    unit: '个',
-    quantity: 4,
-    planned_completion_date: '2026-04-01',
-    material_data: [{ id: 0, product_id: ids.木板, unit: '个', quantity: 8, purchase_price: 6 }],
-    process_data: [{ id: 0, process_name: '组装', execution_order: 1, wage: 2, employee_ids: employee_id }],
-    status: 2,
-  })
+  const { make, startTask } = await openWorkshop(app)
+  const { task_id, employee_id } = await startTask(4)
   const inspect = (fields: object) =>
     make('task_acceptance_save', { task_id, acceptance_date: '2026-03-15', employee_id, ...fields })
   const { id: first } = await inspect({ qualified_quantity: 4 })
@@ -293,19 +298,8 @@ test('asks before more pieces pass the inspection than were planned', async ({ a
 })
 
 test('deletes the movements and reports of a task one by one', async ({ app, page }) => {
-  const { ids, warehouse, staff, make, stock } = await openWorkshop(app)
-  const { EmployeeList } = await app.ask('EmployeeService', 'GetEmployeeList', { pageSize: 1 })
-  const employee_id = EmployeeList[0].id
-  const { id: task_id } = await make('task_save', {
-    task_id: 0,
-    product_id: ids.花架,
-    unit: '个',
-    quantity: 5,
-    planned_completion_date: '2026-04-01',
-    material_data: [{ id: 0, product_id: ids.木板, unit: '个', quantity: 10, purchase_price: 6 }],
-    process_data: [{ id: 0, process_name: '组装', execution_order: 1, wage: 2, employee_ids: employee_id }],
-    status: 2,
-  })
+  const { warehouse, staff, make, stock, startTask } = await openWorkshop(app)
+  const { task_id, employee_id } = await startTask(5)
   const { MaterialList } = await make('get_task_material_list', { task_id })
   await make('task_material_picking', {
     task_id,
