@@ -61,7 +61,7 @@ test('a contract can be delivered in parts, which move stock at once and share i
   expect(info()).toMatchObject({ deliver_status: 4, action_list: { sales_deliver: '0' } })
   // A reopened order delivers nothing until it is saved again. It can contain only goods of the contract.
   stock('RevokeSales', { salesId: first })
-  expect([state().stock, info().deliver_quantity]).toEqual([30, 6])
+  expect([state().stock, info().deliver_quantity]).toEqual([34, 6])
   const [line] = sale(first).product_list
   const again = (lines: object[]) => stock('SaveSales', { salesId: first, product_data: lines })
   const foreign = { ...line, id: 0, contract_product_id: 0 }

@@ -90,12 +90,7 @@ function openBooks(seed: number) {
     const [name, key] = sells ? ['Sales', 'salesId'] : ['Purchase', 'purchaseId']
     const id = (sells ? sell : buy)(1 + upTo(3), more)
     const category_id = typed(sells ? 'incometype' : 'expendituretype')
-    try {
-      stock(`${name}Payment`, { [key]: id, ...terms, category_id })
-    } catch (error) {
-      stock(`Delete${name}`, { [key]: id }) // so that all open orders are reopened ones, whose goods have moved
-      throw error
-    }
+    stock(`${name}Payment`, { [key]: id, ...terms, category_id })
     made.push(() => stock(`Revoke${name}`, { [key]: id }))
   }
   const owed = () => {
@@ -215,9 +210,9 @@ function openBooks(seed: number) {
         expect(lines!.GetSalesProductFlow).toHaveLength(lines!.RecordCount)
       }
     }
-    // Goods that left the stock are valued at the prices of their orders. They are still gone if an order was reopened.
+    // Goods that left the stock are valued at the prices of their orders.
     const traded = (side: string, op_type: 1 | 2) =>
-      Number(stock(`Get${side}ProductList`, { op_type }).total_amount)
+      Number(stock(`Get${side}ProductList`, { op_type, order_status: 2 }).total_amount)
     expect(Number(stock('OutboundSummary').total_price)).toBeCloseTo(
       traded('Sales', 1) + traded('Purchase', 2),
     )

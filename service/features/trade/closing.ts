@@ -13,7 +13,7 @@ import {
 } from '../../core'
 import { commission, listManualCommissions } from '../../records/deals/commissions'
 import { closeAndMoveGoods } from '../../records/deals/closeDocument'
-import { type Document, sales } from '../../records/deals/documents'
+import { type Document, sales, stockModes } from '../../records/deals/documents'
 import { toFormerLines } from '../../records/deals/lineCosts'
 import { buildPaymentRecords, parsePayment } from '../../records/deals/payment'
 import {
@@ -29,7 +29,7 @@ import {
   updateMemberCard,
   deleteCardEntries,
 } from '../../records/members/cardPayment'
-import { keepGoodsOfOpenOrder, removeStockSteps } from '../../records/goods/stockSteps'
+import { keepGoodsOfOpenOrder, putBackGoods, removeStockSteps } from '../../records/goods/stockSteps'
 import { expenditure } from '../../records/money/bills'
 import { offsetCredit } from '../../records/money/credits'
 import { recordPettyCashUse } from '../../records/money/loans'
@@ -86,8 +86,8 @@ export function closeDocument(
 }
 
 /**
- * Makes a closed document tentative again and reverses its money. Goods that have moved stay where they are. Refuses if the
- * document has returns, or if something that it booked has been settled or used since.
+ * Makes a closed document tentative again and reverses its money. Goods that somebody has shipped or received stay where they
+ * are. Refuses if the document has returns, or if something that it booked has been settled or used since.
  */
 function reopenDocument({ book }: Context, side: TradeSide, fields: RequestFields): void {
   const { kind, bills, debts, advances } = side
@@ -103,8 +103,9 @@ function reopenDocument({ book }: Context, side: TradeSide, fields: RequestField
   const formerCardFields = kind === sales && snapshotCard(book, document)
 
   // Goods of an order that awaits approval haven't moved yet.
-  if (isApproved(document)) keepGoodsOfOpenOrder(book, document, true)
-  else removeStockSteps(book, document)
+  if (!isApproved(document)) removeStockSteps(book, document)
+  if (document.stock_mode === stockModes.immediate) putBackGoods(book, document)
+  keepGoodsOfOpenOrder(book, document, true)
   // An empty list deletes the records of this kind that the document owns.
   book.replaceOwned(document, creditOffset, [])
   // Older documents have their advances in separate records.

@@ -5,7 +5,8 @@ import { closeAndMoveGoods } from '../../records/deals/closeDocument'
 import { tradeSides } from '../../records/deals/tradeSides'
 import { openShop } from './shop.testing'
 
-// Orders that are reopened, corrected and closed again. Their goods have left or arrived already.
+// Orders that are reopened, corrected and closed again. Goods that somebody has shipped or received stay where they are
+// meanwhile. If the company uses no stock steps, goods move with the closing, and so they move back.
 
 /** Opens a shop that has sold and shipped 10 of its 40 pots. */
 function openWithShippedSale({ shipsAtOnce = false } = {}) {
@@ -62,10 +63,10 @@ test.each<
       const shop = openWithShippedSale({ shipsAtOnce })
       shop.ask('UserService.SaveCompanyInfo', { sales_minus: 1 })
       shop.stock('RevokeSales', { salesId: shop.salesId })
-      expect(shop.pots().slice(0, 2)).toEqual([30, 0])
+      expect(shop.pots().slice(0, 2)).toEqual([shipsAtOnce ? 40 : 30, 0])
       expect(shop.sale(shop.salesId).product_list[0].stock_count).toBe(40) // it can still contain all of them
       correct(shop)
-      expect(shop.pots().slice(0, 2)).toEqual([whileOpen, 0])
+      expect(shop.pots().slice(0, 2)).toEqual([shipsAtOnce ? 40 : whileOpen, 0])
       shop.receive(shop.salesId, 0)
       if (shipsAtOnce) expect(shop.pots()).toEqual([atOnce, 0, 0])
       else expect(shop.pots()).toEqual(closed)

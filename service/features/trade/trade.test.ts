@@ -21,7 +21,6 @@ import { employee } from '../../records/masterData/staff'
 import { closeAndMoveGoods } from '../../records/deals/closeDocument'
 import { commission } from '../../records/deals/commissions'
 import { sales } from '../../records/deals/documents'
-import { removeStockSteps } from '../../records/goods/stockSteps'
 import { tradeSides } from '../../records/deals/tradeSides'
 import { receivable } from '../../records/money/debts'
 import { pettyCash } from '../../records/money/loans'
@@ -29,7 +28,7 @@ import type { Reply } from '../../testing'
 import { closeDocument } from './closing'
 import { openShop } from './shop.testing'
 
-test('closing an order books money, debt, goods and cost, and reopening it reverses the money', () => {
+test('closing an order books money, debt, goods and cost, and reopening it reverses them', () => {
   const { ask, sell, sale, receive, state, stock, pot, book } = openShop()
   const before = state()
   const id = sell(4, {
@@ -68,13 +67,11 @@ test('closing an order books money, debt, goods and cost, and reopening it rever
   })
   const [paid] = sale(id).income_list
   stock('RevokeSales', { salesId: id })
-  // The customer still has the goods.
-  expect(state()).toEqual({ ...before, stock: 36 })
+  expect(state()).toEqual(before)
   // Its former bill is still shown, but can't be saved again on its own.
   expect(() => ask('FinanceService.SaveIncome', { incomeId: paid.id, money: 20 })).toThrow('由关联单据生成')
-  expect(state()).toEqual({ ...before, stock: 36 })
-  stock('DeleteSales', { salesId: id })
   expect(state()).toEqual(before)
+  stock('DeleteSales', { salesId: id })
   expect(stock('GetSalesList', { op_type: 1 }).RecordCount).toBe(0)
 })
 
@@ -144,7 +141,7 @@ test('an advance can pay an order, and petty cash a purchase, and both count for
   pay(wanted, 0, { is_petty_cash_offset: 1 })
   expect(balance(book, 'petty_cash', { party: employee_id }).amount).toBe(0)
   expect(bought(wanted)).toMatchObject({ amount: '40.00', payable_list: [{ amount: '30.00' }] })
-  expect(state()).toMatchObject({ owing: 30, stock: 50 })
+  expect(state()).toMatchObject({ owing: 30, stock: 40 })
   ask('StockService.RevokePurchase', { purchaseId: wanted })
   expect(balance(book, 'petty_cash', { party: employee_id }).amount).toBe(40)
 })
@@ -205,7 +202,7 @@ test("a return can't exceed the sale, and is offset against the sale's open amou
   expect(sale(older)).toMatchObject({ amount: '0.00', amount_balance: '5.00' })
   expect(sale(returned)).toMatchObject({ amount: '5.00', source_list: [{ id }] })
   stock('RevokeSales', { salesId: returned })
-  expect(state()).toMatchObject({ stock: 38, money: 20, owed: 40 })
+  expect(state()).toMatchObject({ stock: 34, money: 20, owed: 40 })
 })
 
 test.each([
@@ -864,15 +861,8 @@ test('an order that is closed again moves goods and sets prices as before, whate
   expect(repeat(silent)).toBe(9)
 })
 
-/** Reopens a sale as older versions did: its goods are back in stock until it is closed again. */
-function reopenAsBefore({ stock, book }: ReturnType<typeof openShop>, salesId: number) {
-  stock('RevokeSales', { salesId })
-  removeStockSteps(book, book.get(sales, salesId))
-}
-
 test('a sale from before serial numbers can be closed again and moves its goods without them', () => {
-  const shop = openShop()
-  const { sell, receive, stock, book, sale, head, state, pot } = shop
+  const { sell, receive, stock, book, sale, head, state, pot } = openShop()
   const salesId = sell(5)
   receive(salesId, 0)
   stock('SaveProduct', { productId: pot, is_serial_number: 1 })
@@ -887,7 +877,7 @@ test('a sale from before serial numbers can be closed again and moves its goods 
     return [state().stock, sale(salesId).product_list[0].balance]
   }
   // Pieces that arrived later got their own serial numbers.
-  reopenAsBefore(shop, salesId)
+  stock('RevokeSales', { salesId })
   find(44)
   stock('SaveSerialNumber', {
     product_id: pot,
@@ -896,9 +886,9 @@ test('a sale from before serial numbers can be closed again and moves its goods 
   })
   expect(again()).toEqual([39, 0])
   find(33)
-  reopenAsBefore(shop, salesId)
+  stock('RevokeSales', { salesId })
   expect(again()).toEqual([33, 0])
-  reopenAsBefore(shop, salesId)
+  stock('RevokeSales', { salesId })
   find(36)
   const to_warehouse_id = book.save(warehouse, { warehouse_name: '门店' }).id
   const product_data = [{ product_id: pot, unit: '个', quantity: 10 }]
@@ -925,8 +915,7 @@ test('clearing purchases leaves no serial numbers, even if a stocktake has misse
 })
 
 test('a sale that is closed again requires no serial numbers that its goods never had', () => {
-  const shop = openShop()
-  const { sell, receive, stock, sale, head, line, state, pot } = shop
+  const { sell, receive, stock, sale, head, line, state, pot } = openShop()
   const salesId = sell(5)
   receive(salesId, 0)
   stock('SaveProduct', { productId: pot, is_serial_number: 1 })
@@ -943,7 +932,7 @@ test('a sale that is closed again requires no serial numbers that its goods neve
     [36, 0],
   ])
   // Pieces that got a serial number while the sale was reopened need it to leave the stock.
-  reopenAsBefore(shop, salesId)
+  stock('RevokeSales', { salesId })
   const numbers = Array.from({ length: 38 }, (_, place) => `A${place + 10}`)
   stock('SaveSerialNumber', {
     product_id: pot,
@@ -955,5 +944,5 @@ test('a sale that is closed again requires no serial numbers that its goods neve
   stock('SaveProduct', { productId: pot, is_serial_number: 0 })
   again(6)
   const { ProductList } = stock('GetStockInventory')
-  expect(ProductList.map((row: Reply) => row.outbound_count)).toEqual([0, 4, 2])
+  expect(ProductList.map((row: Reply) => row.outbound_count)).toEqual([0, 6])
 })

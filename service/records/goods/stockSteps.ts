@@ -1,3 +1,4 @@
+import { isSettingOn } from '../../../src/shared/settings'
 import { stockFlows } from '../../../src/shared/stock'
 import { type Context, canOpen } from '../../actions'
 import {
@@ -447,6 +448,36 @@ function receiveSerial(
 /** Deletes all stock steps of an order, which undoes their effects on the stock. */
 export function removeStockSteps(book: Book, order: AnyRecord): void {
   book.replaceOwned(order, stockStep, [])
+}
+
+/**
+ * Puts the goods of an order back that moved when it was closed, because the company uses no stock steps. They move again when the
+ * order is closed again. Goods stay if a user has selected their serial numbers, or if the stock would become too low because
+ * some were sold meanwhile: then the order can still be corrected.
+ */
+export function putBackGoods(book: Book, order: AnyRecord): void {
+  const steps = listStockSteps(book, order)
+  const movedAtClosing = steps.filter(({ lines }) => lines.every(({ serials }) => !serials.length))
+  if (!canPutBack(book, movedAtClosing)) return
+  const remainingSteps = steps.filter((step) => !movedAtClosing.includes(step))
+  book.replaceOwned(
+    order,
+    stockStep,
+    remainingSteps.map(({ id }) => ({ id })),
+  )
+}
+
+/** Returns whether the stock is high enough to delete stock steps, or the company allows a negative stock. */
+function canPutBack({ withHiddenRecords: book }: Book, steps: StockStep[]): boolean {
+  if (isSettingOn(book.settings, 'sales_minus')) return true
+  const received = steps
+    .filter(({ flow }) => flowSign(flow) > 0)
+    .flatMap(({ warehouse_id, lines }) => lines.map((line) => ({ ...line, warehouse_id })))
+  return received.every(({ product_id: item, warehouse_id: party }) => {
+    const sameGoods = received.filter((line) => line.product_id === item && line.warehouse_id === party)
+    const receivedQuantity = sameGoods.reduce((sum, { count }) => sum + count, 0)
+    return round(balance(book, 'stock', { item, party }).quantity - receivedQuantity, 6) >= 0
+  })
 }
 
 /**
