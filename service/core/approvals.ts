@@ -150,7 +150,7 @@ function findRule(book: Book, kind: Kind, routing: ApprovalRouting): ApprovalRul
       // project, unless others need no approval.
       const isNewItem = !!ownItemId
       // Users can't avoid the approval of an expense by leaving its department empty.
-      const canNeedStandIn = isNewItem || spendingCodes.has(kind.approvalCode)
+      const canNeedStandIn = isNewItem || (!byProject && spendingCodes.has(kind.approvalCode))
       const isRequired = canNeedStandIn && haveAllApprovers(book, entries)
       if (isRequired && !listedUsers.some(isUser)) return { ...administratorRule(book), isStandIn: true }
       if (isNewItem && !isRequired) return

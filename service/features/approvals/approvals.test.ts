@@ -228,6 +228,15 @@ test('where each department has an approver, no expense takes effect without app
   const pending = spend(clerk.ask, existing)
   for (const department_id of [0, added])
     expect(approversOf(spend(clerk.ask, department_id, pending))).toEqual([head])
+
+  // The rent belongs to no project. So it needs no approval if only projects have approvers.
+  const { project_audit_user_list, ...setting } = load()
+  const deptproject_audit_user_list = project_audit_user_list.map((entry: object) => ({
+    ...entry,
+    user_list: approvers(head),
+  }))
+  saveSetting({ ...setting, audit_type: 2, deptproject_audit_user_list })
+  expect([deptproject_audit_user_list.length > 0, approversOf(spend(clerk.ask, 0))]).toEqual([true, []])
 })
 
 test('a changed group of approvers replaces its former members in all approval settings', () => {

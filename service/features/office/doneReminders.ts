@@ -1,5 +1,5 @@
 import type { ScheduledJob } from '../../due'
-import { reminder, reminderDay } from '../../records/office/reminders'
+import { type Reminder, nextReminderDate, reminder, reminderDay } from '../../records/office/reminders'
 import { dayAfter, scheduleMessage } from './reminders'
 
 /**
@@ -7,16 +7,20 @@ import { dayAfter, scheduleMessage } from './reminders'
  * were done.
  */
 export const scheduledJob: ScheduledJob<(typeof reminder)['shape']> = {
-  findDue(book) {
+  findDue(book, today) {
     const scheduledIds = new Set(book.all(reminderDay).map(({ owner_id }) => owner_id))
     const repeatingIds = book.ids(reminder, { where: { is_repeat: 1 } })
-    return repeatingIds.filter((id) => !scheduledIds.has(id)).map((id) => book.get(reminder, id))
+    // In older versions, users also ended a reminder by marking it as done. If it has missed a date since, it stays done.
+    return repeatingIds
+      .filter((id) => !scheduledIds.has(id))
+      .map((id) => book.get(reminder, id))
+      .filter((record) => nextReminderDate(record, firstOpenDay(record))! >= today)
   },
-  // The dates up to the last change are done, and so is the first one.
-  run(record, context) {
-    const { last_modify_time, reminder_time } = record
-    const from = [context.today, dayAfter(last_modify_time), dayAfter(reminder_time)].toSorted().at(-1)!
-    scheduleMessage(context, record, from)
-  },
+  run: (record, context) =>
+    scheduleMessage(context, record, [context.today, firstOpenDay(record)].toSorted().at(-1)!),
   onRefused: () => {},
 }
+
+/** The dates up to the last change are done, and so is the first one. */
+const firstOpenDay = ({ last_modify_time, reminder_time }: Reminder) =>
+  [dayAfter(last_modify_time), dayAfter(reminder_time)].toSorted().at(-1)!

@@ -111,6 +111,18 @@ test.each([
   },
 )
 
+test('a repeating reminder that was ended in an older version stays done', () => {
+  const { db, save } = open('2025-11-30')
+  const monthly = { reminder_time: '2025-11-30', is_repeat: 1 }
+  save({ ...monthly, memorandumId: save(monthly), status: 2 })
+  db.exec("delete from records where kind = 'reminderDay'")
+  for (const day of ['2026-03-15', '2026-03-30']) {
+    const { startDay, list } = open(day, db)
+    startDay(day)
+    expect(list({ status: 1 }).RecordCount).toBe(0)
+  }
+})
+
 test.each([
   ['was paused', { is_lock: 1 }],
   ['has lost the book', { rights: {} }],

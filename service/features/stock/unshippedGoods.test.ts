@@ -156,13 +156,13 @@ test("goods that wait to be shipped can't be sold again, unless the company allo
   stock('StockInOut', { op_type: 1, data_id: sold })
   expect([offered(), balance(book, 'reserved').quantity]).toEqual([0, 0])
 
-  // Also if the next sale is shipped at once.
+  // Companies that have switched off the stock steps ship nothing later.
   change({ inventory_in_out: 2 })
   pay(buy(20), 0)
   change({ inventory_in_out: 1 })
   receive(sell(15), 0)
   change({ inventory_in_out: 2 })
-  expect(() => receive(sell(6), 0)).toThrow('现有20,其中15待出库')
+  expect(offered()).toBe(20)
   change({ sales_minus: 1 })
   receive(sell(6), 0)
   expect([state().stock, offered()]).toEqual([24, 14])

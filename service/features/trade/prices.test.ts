@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { productTypes } from '../../../src/shared/comeTypes'
 import { costTypes } from '../../../src/shared/settings'
 import { Book, balance, clearDatasets, continueCostUpdates, periodLock, periodLockTypes } from '../../core'
 import { seededRandom } from '../../core/consistency.testing'
@@ -196,6 +197,19 @@ test('goods that were sold before they were bought cost the first price that is 
     expect(stock('GetSalesProfitInfo', { salesId }).SalesProfitInfo.purchase_price).toBe('14.00')
     expect(stock('SalesGrossProfit').total_cost).toBe('14.00')
   }
+})
+
+test('the cost that a service gets later changes no past profit', () => {
+  const { sell, receive, stock, book, line, typed } = openShop()
+  const fields = { product_name: '安装', product_type: productTypes.service, unit: '次' }
+  const service = {
+    product_id: book.save(product, { ...fields, category_id: typed('servicetype') }).id,
+    unit: '次',
+  }
+  const salesId = sell(0, { product_data: [line(2, service)] })
+  receive(salesId, 20)
+  stock('SaveProduct', { productId: service.product_id, purchase_price: 3 })
+  expect(stock('GetSalesProfitInfo', { salesId }).SalesProfitInfo.purchase_price).toBe('0.00')
 })
 
 test('the first price reaches the latest sales at once and older ones in steps, but none in a locked month', () => {

@@ -51,7 +51,7 @@ function findReturns(book: Book, { id }: Document): Document[] {
   const kind = kinds.get('purchase')!
   return book.withHiddenRecords
     .query<{ id: number }>(
-      `select records.id from mentions join records on records.id = record
+      `select records.id from mentions cross join records on records.id = record
        where named = @id and book = @book and kind = 'purchase' and deleted = 0`,
       { id },
     )

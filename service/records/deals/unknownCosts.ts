@@ -4,6 +4,8 @@ import { type Book, findPeriodLock, kinds, round, startCostUpdate } from '../../
 import type { CostChange } from '../../core/kind'
 import { costPrice } from '../goods/costPrices'
 import { noEnd, productPricesSql } from '../goods/priceHistory'
+import { product } from '../goods/products'
+import { isKeptInStock } from '../goods/stockLedger'
 import { findCostSource, findCurrentCost } from './costSources'
 
 // Goods that were sold before their product had any price cost the first one that is entered. Goods that were sold while the
@@ -34,6 +36,9 @@ interface Deal {
  * the prices of a product have changed. A correction of the first price changes these costs, too.
  */
 export function updateUnknownCosts(productId: number, book: Book): void {
+  // Services aren't bought before they are sold: without a price they cost nothing.
+  const goods = book.withHiddenRecords.find(product, productId, { includeDeleted: true })
+  if (!goods || !isKeptInStock(goods.product_type)) return
   const costType = book.settings.sales_order_cost_type
   if (costType === costTypes.zero) return
   // The price of an opening stock (`said` = 0) counts with the first other one, and that of a purchase ends if its goods are

@@ -188,7 +188,7 @@ export const product = defineKind(
       opening: [],
       typed_prices: manualPricesOfCopy(product),
       // A scan finds only one of two products with the same barcode, so the product of the target book keeps it.
-      bar_code: findBarcodeOwner(target, product) ? '' : product.bar_code,
+      bar_code: takeBarcode(target, product.bar_code),
     }),
     searchFields: ['product_name', 'bar_code', 'product_code', 'spec'],
     type: 'product_type',
@@ -261,3 +261,21 @@ export const findBarcodeOwner = (
   isBarcode(bar_code)
     ? findProductsByBarcode(book.withHiddenRecords, bar_code).find((other) => other.id !== id)
     : undefined
+
+/** The barcodes in the target book of a copy. A search for each product would take minutes for 20,000 of them. */
+const barcodesByTarget = new WeakMap<Book, Set<string>>()
+function takeBarcode(target: Book, barcode: string): string {
+  if (!isBarcode(barcode)) return barcode
+  let used = barcodesByTarget.get(target)
+  if (!used) {
+    const products = target.withHiddenRecords.selectFields(
+      product,
+      { where: { is_recycle_bin: 0 } },
+      'bar_code',
+    )
+    barcodesByTarget.set(target, (used = new Set(products.map(({ bar_code }) => compactText(bar_code)))))
+  }
+  if (used.has(compactText(barcode))) return ''
+  used.add(compactText(barcode))
+  return barcode
+}

@@ -72,6 +72,13 @@ defineLedger('reserved', ({ now, before, item, party, book }) =>
 // original document, and also that of the return. The quantity is in base units.
 defineLedger('cancelled', anyBalance)
 
+/**
+ * Returns whether reserved goods can't be sold again. Without stock steps nobody ships them any more: orders from the time before
+ * would reserve them for good.
+ */
+const keepsReservedGoods = ({ settings }: Book) =>
+  isSettingOn(settings, 'inventory_in_out') && !isSettingOn(settings, 'sales_minus')
+
 /** A product (`item`) in a warehouse (`party`). */
 interface StockPlace {
   item: number
@@ -90,7 +97,7 @@ export function availableStock(
 ): number {
   const place = { item, ...(party && { party }) }
   const { quantity: inStock } = balance(book, 'stock', place)
-  if (isSettingOn(book.settings, 'sales_minus')) return inStock
+  if (!keepsReservedGoods(book)) return inStock
   const { quantity: reserved } = balance(book, 'reserved', { ...place, ...(without && { without }) })
   // If more is reserved than in stock, nothing is left. A negative stock stays visible.
   return Math.max(round(inStock - reserved, 6), Math.min(inStock, 0))
@@ -105,7 +112,7 @@ function findOverbooking(
   place: StockPlace,
   reserved: { now: number; before: number },
 ): string | undefined {
-  if (reserved.now <= reserved.before || isSettingOn(book.settings, 'sales_minus')) return
+  if (reserved.now <= reserved.before || !keepsReservedGoods(book)) return
   const inStock = balance(book, 'stock', place).quantity
   if (reserved.now <= inStock) return
   const reservedPart = reserved.before > 0 ? `,其中${round(reserved.before, 6)}待出库` : ''
