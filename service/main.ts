@@ -156,8 +156,12 @@ function hideDefaultFolder(): void {
   const folder = dirname(file)
   const stats = lstatSync(folder)
   const isPublic = stats.isDirectory() && (stats.mode & 0o007) > 0
+  if (!isPublic) return
   try {
-    if (isPublic) chmodSync(folder, stats.mode & 0o7770) // its group keeps its permissions
+    chmodSync(folder, stats.mode & 0o7770) // its group keeps its permissions
+    console.log(
+      `\n  Other accounts of this machine can no longer read ${folder}. Backups have to run as its owner or group.`,
+    )
   } catch {
     // The folder belongs to another account, which has chosen its permissions.
   }
