@@ -63,6 +63,7 @@ test('creates a database on the first start, and leaves one alone that another s
   chmodSync(dirname(file), 0o2775)
   const secondStart = await start({ cwd: folder })
   expect(secondStart).toContain('Sign in as')
+  expect(secondStart).toContain('Other accounts of this machine can no longer read')
   expect(secondStart).not.toContain('example company')
   expect(statSync(dirname(file)).mode & 0o7777).toBe(0o2770)
 })

@@ -72,7 +72,7 @@ function startService() {
     fillBooks(empty, clock(TODAY).now)
     isNew = true
   })
-  if (!process.env.DATA) hideDefaultFolder()
+  const hasHiddenFolder = !process.env.DATA && hideDefaultFolder()
   const close =
     file === ':memory:' ? () => db.close() : guardDatabaseFile(db, exitWithoutClosing, { path: file })
   // Closing the terminal sends SIGHUP, also on Windows. Ctrl+Break sends SIGBREAK there.
@@ -109,6 +109,11 @@ function startService() {
       '',
       `Created a new database with an example company: ${file}`,
       'If you have data already, stop the service. Then copy your data folder here, or set DATA to your database file.',
+    )
+  if (hasHiddenFolder)
+    lines.push(
+      '',
+      `Other accounts of this machine can no longer read ${dirname(file)}. Backups have to run as its owner or group.`,
     )
   console.log(['', `http://127.0.0.1:${port}`, '', ...lines, ''].join('\n  '))
 }
@@ -151,19 +156,19 @@ function readAllowedHosts(): string[] {
   }
 }
 
-/** Hides the folder `data` from the other accounts of this machine. Older versions created it so that all could read it. */
-function hideDefaultFolder(): void {
+/**
+ * Hides the folder `data` from the other accounts of this machine. Older versions created it so that all could read it. Returns
+ * whether this has changed anything.
+ */
+function hideDefaultFolder(): boolean {
   const folder = dirname(file)
   const stats = lstatSync(folder)
   const isPublic = stats.isDirectory() && (stats.mode & 0o007) > 0
-  if (!isPublic) return
   try {
-    chmodSync(folder, stats.mode & 0o7770) // its group keeps its permissions
-    console.log(
-      `\n  Other accounts of this machine can no longer read ${folder}. Backups have to run as its owner or group.`,
-    )
+    if (isPublic) chmodSync(folder, stats.mode & 0o7770) // its group keeps its permissions
+    return isPublic
   } catch {
-    // The folder belongs to another account, which has chosen its permissions.
+    return false // the folder belongs to another account, which has chosen its permissions
   }
 }
 
