@@ -83,8 +83,8 @@ test('a second purchase for the same sale has to be confirmed', async ({ app, pa
   await page.goBack()
   await expect(app.top).toHaveAttribute('data-page', 'erpSalesOrderDetail')
   await convert()
-  await expect(page.getByText(/^该订单已转采购单\(CG\d+-0001\),确定再转一次吗\?$/)).toBeVisible()
-  await button(page, '取消').click()
+  const question = page.getByRole('dialog', { name: /^该订单已转采购单\(CG\d+-0001\),确定再转一次吗\?$/ })
+  await question.getByRole('button', { name: '取消' }).click()
   await expect(app.top).toHaveAttribute('data-page', 'erpSalesOrderDetail')
 })
 
