@@ -86,8 +86,9 @@ function toSettlementReply(context: Context, { ledger }: SettlementSide, bill: B
   const { kind: debtKind } = debtSides[ledger]
   return {
     cancellation_amount: formatAmount(Math.max(0, Math.min(openDebt, unusedAmount))),
-    cancellation_list: settled_list.flatMap(({ id, money }) => {
-      const debt = book.find(debtKind, id, { includeDeleted: true })
+    cancellation_list: settled_list.flatMap(({ id, money, bad_amount }) => {
+      // A bill whose amount was reduced may settle nothing of a debt that was selected for it.
+      const debt = (money || bad_amount) && book.find(debtKind, id, { includeDeleted: true })
       if (!debt) return []
       const { date, amount, category_name, remark, amount_balance } = debt
       return relatedRowIfVisible(context, debtKind, debt, {

@@ -141,6 +141,18 @@ test.each(both)('a debt is invoiced once if an invoice is wanted only for its pa
   expect(open()).toEqual([])
 })
 
+test.each(both)(
+  'a payment with an invoice that is separated from its debt is invoiced itself (%s)',
+  (name) => {
+    const { side, bill, saveDebt, open, unneeded, finance } = openInvoices(name)
+    const debt = saveDebt(300, { is_need_invoice: 0 })
+    const id = bill(300, { is_receivablepayable_offset: 1 })
+    expect(open()).toEqual([[debt, '300.00']])
+    finance(side.bill, { [side.id]: id, cancellation_ids: '' })
+    expect([open(), unneeded()]).toEqual([[[id, '300.00']], [[debt, '300.00']]])
+  },
+)
+
 test('a pre-invoice is assigned to bills in full later', () => {
   const { ask, head, coverBills, bill, open, parties, info, party, issue } = openInvoices()
   const save = (more: object) => ask('SaveInvoice', { ...head, status: 2, ...more }).id

@@ -207,6 +207,7 @@ test.each(sideNames)(
       (project_name) => book.save(subUnit, { payee_id: party, project_name }).id,
     )
     const [first, second] = book.all(project, { limit: 2 }).map(({ id }) => id)
+    const third = book.save(project, { project_name: '新店' }).id
     const debts = [
       addDebt(300, { date: '2026-02-01', payee_project_id: east, project_id: first }),
       addDebt(300, { date: '2026-02-02', payee_project_id: west, project_id: first }),
@@ -232,10 +233,33 @@ test.each(sideNames)(
     ask(save, { [billId]: id, payee_project_id: west })
     expect(openAmounts(...debts)).toEqual([300, 0, 300, 300])
     ask(remove, { [billId]: id })
+    // A project without such debts changes nothing, also if an older debt was entered meanwhile.
+    const paid = pay({})
+    const late = addDebt(300, { date: '2026-01-31' })
+    addDebt(300, { date: '2026-03-20', project_id: third })
+    ask(save, { [billId]: paid, project_id: third })
+    expect(openAmounts(...debts, late)).toEqual([0, 300, 300, 300, 300])
+    ask(remove, { [billId]: paid })
+    ask(side.remove, { [side.id]: late })
     // The company may prefer the newest debts, but a payment is for those that existed.
     setUp({ receivable_payable_cancellation_sort_type: 2 })
     pay({})
     expect(openAmounts(...debts)).toEqual([300, 300, 0, 300])
+  },
+)
+
+test.each(sideNames)(
+  'a wrong debt can be deleted or reduced while a payment awaits approval that settles debts automatically (%s)',
+  (name) => {
+    const { addDebt, openAmounts, ask, side, bill, approve } = open(name)
+    const [save, , , , audit, billId] = side.bill
+    const [wrong, reduced, right] = [1, 2, 3].map((day) => addDebt(100, { date: `2026-03-0${day}` }))
+    approve(side.approval)
+    const id = ask(save, { ...bill, money: 200, is_receivablepayable_offset: 1 }).id
+    ask(side.save, { [side.id]: reduced, amount: 60 })
+    ask(side.remove, { [side.id]: wrong })
+    ask(audit, { [billId]: id, auditType: 1 })
+    expect(openAmounts(reduced!, right!)).toEqual([0, 0])
   },
 )
 
@@ -251,7 +275,10 @@ test.each(sideNames)('settled debts follow a correction of the paid amount (%s)'
   // The whole payment was for these debts. What no debt takes is other income.
   expect(correct(800)).toEqual([0, 100, 800])
   expect(correct(950)).toEqual([0, 0, 950])
-  // Without the money, a debt is open again.
+  // Without the money, a debt is open again, until a typing error is corrected.
+  expect(correct(90)).toEqual([410, 400, 90])
+  expect(ask(side.bill[1], { [billId]: id })[side.bill[2]].cancellation_list).toHaveLength(1)
+  expect(correct(900)).toEqual([0, 0, 900])
   expect(correct(450)).toEqual([50, 400, 450])
   ask(remove, { [billId]: id })
   expect(correct(300)).toEqual([200, 400, 300])

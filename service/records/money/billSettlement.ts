@@ -26,6 +26,7 @@ import {
   allocateToDebts,
   findOpenDebts,
   canOverpay,
+  hasOlderRelatedDebts,
   requireWithinOpenAmounts,
   sumSettledDebts,
 } from './openDebts'
@@ -190,8 +191,10 @@ function calculateSettledDebts(
   const isSamePayment =
     isSameSelection &&
     isUnchanged(previous, bill, 'money', 'bad_amount', 'is_receivablepayable_offset') &&
-    // The sub-unit and the project determine which debts are settled automatically.
-    (!isAutomatic || isUnchanged(previous, bill, 'payee_project_id', 'project_id'))
+    // The debts of a corrected sub-unit or project come first. If there are none, the payment stays where it is.
+    (!isAutomatic ||
+      isUnchanged(previous, bill, 'payee_project_id', 'project_id') ||
+      !hasOlderRelatedDebts(book, side.ledger, payee_id, bill.id, bill))
   if (isSamePayment && previous.isInEffect) return settled_list
   // A bill that was made from a debt settles only this one.
   if (bill.relation_type === billRelationTypes.debt && bill.relation_id)
@@ -273,7 +276,8 @@ function settleSelectedDebts(
 
 /**
  * Returns the selected debts of a bill with amounts that fit the amount of the bill, which the user may have corrected:
- * - A bill settles no more than its amount. The last debts get less.
+ * - A bill settles no more than its amount. The last debts get less. Those that get nothing stay in the list, so that they get
+ *   their part again if the amount was a typing error.
  * - If the whole bill was for these debts, they also get what was added, up to their open amounts. An advance can't pay more
  *   than that, because the counterparty would lose the rest.
  */
@@ -289,9 +293,7 @@ function adjustToAmount(
       settled_list.map((debt) => debt.money),
       money,
     )
-    return settled_list
-      .map((debt, index) => ({ ...debt, money: amounts[index]! }))
-      .filter((debt) => debt.money || debt.bad_amount)
+    return settled_list.map((debt, index) => ({ ...debt, money: amounts[index]! }))
   }
 
   const [stored] = book.query<{ amount: number }>(

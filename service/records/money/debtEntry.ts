@@ -44,7 +44,11 @@ export function requireRoomForPendingSettlements(
 ): void {
   const isStillOwed = changed?.payee_id === debt.payee_id
   if (isStillOwed && Math.abs(changed.amount) >= Math.abs(debt.amount)) return
-  const settlements = findPendingSettlements(book, side, debt)
+  // A bill that settles open debts automatically takes others at its approval. But an advance would then pay for nothing if
+  // there are none.
+  const settlements = findPendingSettlements(book, side, debt).filter(
+    ({ bill }) => bill.is_receivablepayable_offset !== 1 || bill.advance_type,
+  )
   const pendingSum = round(settlements.reduce((sum, { amount }) => sum + amount, 0))
   const hasRoom = isStillOwed && Math.abs(pendingSum) <= Math.abs(openAmount(changed))
   if (!settlements.length || hasRoom) return

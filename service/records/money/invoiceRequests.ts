@@ -1,5 +1,5 @@
 import type { Context } from '../../actions'
-import type { Book } from '../../core'
+import { type Book, jsonPath } from '../../core'
 import { getSettlementSide } from './billSettlement'
 import { type Bill, type BillSide, income } from './bills'
 import { debtSides } from './debts'
@@ -10,7 +10,9 @@ import { deriveInvoicedAmount } from './invoicing'
 
 /** Returns the ids of the debts that are to be invoiced because of this bill. */
 const findRequestedDebtIds = (bill?: Bill): number[] =>
-  bill?.is_need_invoice === 1 && !bill.is_recyclebin ? bill.settled_list.map(({ id }) => id) : []
+  bill?.is_need_invoice === 1 && !bill.is_recyclebin
+    ? bill.settled_list.filter(({ money }) => money).map(({ id }) => id)
+    : []
 
 /**
  * Updates which debts need an invoice because of a bill. Call it after the bill was saved or deleted, or settles other debts.
@@ -43,10 +45,13 @@ export function updateInvoiceRequests(
   }
 }
 
-/** Returns whether a bill that needs an invoice settles the debt. */
+/** Returns whether a bill that needs an invoice settles the debt. `mentions` also contains bills that no longer do. */
 const hasInvoicedPayment = (book: Book, { kind }: BillSide, debtId: number): boolean =>
   book.query(
     `select 1 from mentions cross join records on id = record
-     where named = @debtId and book = @book and kind = @billKind and deleted = 0 and is_need_invoice = 1 limit 1`,
+     where named = @debtId and book = @book and kind = @billKind and deleted = 0 and is_need_invoice = 1
+       and exists (select 1 from json_each(fields, ${jsonPath(kind, 'settled_list')})
+         where value ->> 'id' = @debtId and value ->> 'money' <> 0)
+     limit 1`,
     { debtId, billKind: kind.name },
   ).length > 0

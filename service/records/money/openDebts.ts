@@ -57,6 +57,28 @@ export function findOpenDebts(
 }
 
 /**
+ * Returns whether a payment's sub-unit or project has open debts that aren't newer than the payment. For the parameters, see
+ * `findOpenDebts`.
+ */
+export const hasOlderRelatedDebts = (
+  book: Book,
+  ledger: string,
+  counterpartyId: number,
+  ignoredRecordId: number,
+  { payee_project_id, project_id, date }: PaymentOrigin,
+): boolean =>
+  book.query(
+    `select 1 from
+       (select item from effects
+        where book = @book and ledger = @ledger and party = @party and record <> @without
+        group by item having sum(amount) > 0)
+     join records on id = item
+     where date <= @date and ((@payee_project_id > 0 and payee_project_id = @payee_project_id)
+       or (@project_id > 0 and project_id = @project_id)) limit 1`,
+    { ledger, party: counterpartyId, without: ignoredRecordId, payee_project_id, project_id, date },
+  ).length > 0
+
+/**
  * Divides `sum` yuan among debts. Each debt is settled in full, in the given order, until nothing is left. Debts that get
  * nothing, such as credits, are left out.
  */

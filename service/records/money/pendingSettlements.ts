@@ -26,7 +26,7 @@ export function findPendingSettlements(
     .map(({ id }) => book.get(billSides[billKind].kind, id))
     .flatMap((bill) =>
       bill.settled_list
-        .filter(({ id }) => id === debtId)
+        .filter(({ id, money, bad_amount }) => id === debtId && (money || bad_amount))
         .map(({ money, bad_amount }) => ({ bill, amount: round(money + bad_amount) })),
     )
 }
