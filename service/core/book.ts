@@ -742,21 +742,32 @@ export class Book {
     return changed
   }
 
-  /** Gives owned records the approval state of their owner, and deletes or restores them with it. */
+  /**
+   * Gives owned records the approval state of their owner, and deletes or restores them with it. Those that have stayed in effect
+   * meanwhile derive their fields again when the owner is in effect.
+   */
   #updateOwnedStates({ id: owner, audit_status, is_recyclebin }: BaseRecord, reason: PostingReason): void {
-    const outdated = sql(
+    const isInEffect = isApproved({ audit_status }) && !is_recyclebin
+    const stayingKinds = [...kinds.values()].filter((kind) => kind.staysInEffect).map(({ name }) => name)
+    const owned = sql(
       this.db,
       `select id, kind from records
-       where owner_id = ? and owner_id > 0 and (audit_status <> ? or deleted <> ?) order by id`,
-    ).all(owner, audit_status, is_recyclebin) as { id: number; kind: string }[]
-    for (const { id, kind: name } of outdated) {
+       where owner_id = ? and owner_id > 0
+         and (audit_status <> ? or deleted <> ? or (? and kind in (select value from json_each(?)))) order by id`,
+    ).all(owner, audit_status, is_recyclebin, isInEffect ? 1 : 0, JSON.stringify(stayingKinds)) as {
+      id: number
+      kind: string
+    }[]
+    for (const { id, kind: name } of owned) {
       const kind = kinds.get(name)!
       const old = this.withHiddenRecords.get(kind, id, { includeDeleted: true })
-      if (!is_recyclebin && staysInEffect(kind, old)) continue
+      const hasStayed = !is_recyclebin && staysInEffect(kind, old)
+      if (hasStayed && !isInEffect) continue
       const record = { ...old, audit_status, is_recyclebin }
-      const isInEffect = isApproved(record) && !is_recyclebin
       const derived = isInEffect && kind.deriveFields?.(record, this.withHiddenRecords)
-      this.#write(kind, { ...record, ...derived }, undefined, { reason })
+      const updated = { ...record, ...derived }
+      if (!isDeepStrictEqual(updated, old))
+        this.#write(kind, updated, undefined, { reason, ignorePeriodLocks: hasStayed })
     }
   }
 

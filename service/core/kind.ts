@@ -193,7 +193,7 @@ interface KindOptions<S extends Shape> extends Partial<Record<FieldColumn, (keyo
   belongsTo?: keyof S & string
   /**
    * Returns whether an owned record that is in effect stays so while its owner awaits approval again, or is rejected. Without this
-   * option, owned records always have the approval state of their owner.
+   * option, owned records always have the approval state of their owner. When the owner is in effect, `deriveFields` runs.
    */
   staysInEffect?(record: StoredRecord<S>): boolean
   /**

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { auditSetting, rightsFor, user } from '../../core'
+import { auditSetting, balance, rightsFor, user } from '../../core'
 import type { Ask, Reply } from '../../testing'
 import { customField } from '../../records/masterData/customFields'
 import { openShop } from '../trade/shop.testing'
@@ -68,6 +68,26 @@ test('a contract can be delivered in parts, which move stock at once and share i
   expect(() => again([line, foreign])).toThrow('只能交付合同中的产品')
   again([{ ...line, quantity: 3 }])
   expect([state().stock, info().deliver_quantity]).toEqual([31, 9])
+})
+
+test('shipped goods stay away while the delivery of a contract is corrected and awaits approval again', () => {
+  const { ask, book, deliver, sale, stock, pot, state } = openWithContract()
+  ask('UserService.SaveCompanyInfo', { inventory_in_out: 1 })
+  const user_list = [{ user_id: book.actor.user.id, user_name: '', audit_user_group_id: 0 }]
+  book.save(auditSetting, { workflow_type: 11, audit_mode: 1, audit_user_list: user_list })
+  const approve = () => stock('AuditSales', { salesId, auditType: 1 })
+  const goods = () => [state().stock, balance(book, 'reserved', { item: pot }).quantity]
+  const salesId = deliver(10)
+  approve()
+  stock('StockInOut', { op_type: 1, data_id: salesId })
+  for (const sale_price of [9, 8]) {
+    stock('RevokeSales', { salesId }) // the second time, it still awaits approval
+    stock('SaveSales', { salesId, product_data: [{ ...sale(salesId).product_list[0], sale_price }] })
+    expect(goods()).toEqual([30, 0])
+  }
+  approve()
+  expect(goods()).toEqual([30, 0])
+  expect(sale(salesId).product_list[0].balance).toBe(0)
 })
 
 test('a contract can be paid in parts, and later payments of its debt count', () => {

@@ -29,7 +29,7 @@ import {
   updateMemberCard,
   deleteCardEntries,
 } from '../../records/members/cardPayment'
-import { keepGoodsOfOpenOrder, putBackGoods, removeStockSteps } from '../../records/goods/stockSteps'
+import { keepGoodsOfOpenOrder, putBackGoods } from '../../records/goods/stockSteps'
 import { expenditure } from '../../records/money/bills'
 import { offsetCredit } from '../../records/money/credits'
 import { recordPettyCashUse } from '../../records/money/loans'
@@ -102,10 +102,8 @@ function reopenDocument({ book }: Context, side: TradeSide, fields: RequestField
   const former_commissions = listManualCommissions(book, document)
   const formerCardFields = kind === sales && snapshotCard(book, document)
 
-  // Goods of an order that awaits approval haven't moved yet.
-  if (!isApproved(document)) removeStockSteps(book, document)
+  keepGoodsOfOpenOrder(book, document)
   if (document.stock_mode === stockModes.immediate) putBackGoods(book, document)
-  keepGoodsOfOpenOrder(book, document, true)
   // An empty list deletes the records of this kind that the document owns.
   book.replaceOwned(document, creditOffset, [])
   // Older documents have their advances in separate records.

@@ -3,16 +3,13 @@ import { isSettingOn } from '../../../src/shared/settings'
 import type { Book } from '../../core'
 import { priceMode } from '../goods/priceHistory'
 import { countSerialsAssignedInStock, countStockWithoutSerial } from '../goods/serialNumbers'
-import { requireUnreservedStock } from '../goods/stockLedger'
 import {
   type StockStepType,
   stockStepSigns,
   findCancelledGoods,
-  keepGoodsOfOpenOrder,
   movedQuantities,
   moveRemainingGoods,
   redateStockSteps,
-  remainingInBaseUnit,
   removeStockSteps,
   updateStockSteps,
 } from '../goods/stockSteps'
@@ -49,7 +46,6 @@ export function closeAndMoveGoods(book: Book, side: TradeSide, document: Documen
   const stepType = stockMoves[op_type]
   const cancelled_goods =
     originalDocument && !movesNoGoods ? findCancelledGoods(book, stepType, document, originalDocument) : []
-  keepGoodsOfOpenOrder(book, document, false)
   const closed = book.patch(kind, document.id, {
     cancelled_goods,
     order_status: orderStatuses.closed,
@@ -75,7 +71,6 @@ export function closeAndMoveGoods(book: Book, side: TradeSide, document: Documen
     manualCommissions,
   )
   if (closed.stock_mode === stockModes.immediate) {
-    if (stockStepSigns[stepType] < 0) requireUnreservedStock(book, closed, remainingInBaseUnit(book, closed))
     moveRemainingGoods(book, stepType, closed, {
       orderDate: closed.date,
       withoutSerial: piecesWithoutSerial(book, document, stepType),

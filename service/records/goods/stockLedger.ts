@@ -1,7 +1,7 @@
 import { productTypes } from '../../../src/shared/comeTypes'
 import { isSettingOn } from '../../../src/shared/settings'
 import { stockFlows } from '../../../src/shared/stock'
-import { type Book, anyBalance, balance, defineLedger, kinds, refuse, round } from '../../core'
+import { type Book, anyBalance, balance, defineLedger, kinds, round } from '../../core'
 
 /** Returns whether products of this type are kept in stock. Services and packages aren't. */
 export const isKeptInStock = (product_type: number) =>
@@ -117,26 +117,4 @@ function findOverbooking(
   if (reserved.now <= inStock) return
   const reservedPart = reserved.before > 0 ? `,其中${round(reserved.before, 6)}待出库` : ''
   return `${describePlace(book, place)}的库存不足,现有${round(Math.max(inStock, 0), 6)}${reservedPart}`
-}
-
-/**
- * Refuses a document that is about to ship goods which others have reserved. Documents that are shipped later need no such
- * check, since the ledger `reserved` refuses them. `quantities` contains what the document is about to ship, by line id and in
- * base units.
- */
-export function requireUnreservedStock(
-  { withHiddenRecords: book }: Book,
-  document: { warehouse_id: number; product_list: { id: number; product_id: number }[] },
-  quantities: Map<number, number>,
-): void {
-  const productIds = new Set(document.product_list.map(({ product_id }) => product_id))
-  for (const item of productIds) {
-    const place = { item, party: document.warehouse_id }
-    const toShip = document.product_list
-      .filter(({ product_id }) => product_id === item)
-      .reduce((sum, { id }) => sum + quantities.get(id)!, 0)
-    const { quantity: now } = balance(book, 'reserved', place)
-    const message = findOverbooking(book, place, { now, before: round(now - toShip, 6) })
-    if (message) refuse(message)
-  }
 }

@@ -1,3 +1,5 @@
+import { auditStatuses, isApproved } from '../../../src/shared/approvals'
+import { orderStatuses } from '../../../src/shared/documents'
 import { isSettingOn } from '../../../src/shared/settings'
 import { stockFlows } from '../../../src/shared/stock'
 import { type Context, canOpen } from '../../actions'
@@ -65,7 +67,7 @@ export const stockStep = defineKind(
     flow: int,
     warehouse_id: idOf('warehouse'),
     warehouse_name: text,
-    /** 1: the order was reopened, and isn't closed again yet. Its goods stay where they are. */
+    /** 1: the order was reopened, and isn't closed and approved again yet. Its goods stay where they are. */
     is_order_open: int,
     lines: rows({
       /** Id of the line in the order. */
@@ -91,6 +93,9 @@ export const stockStep = defineKind(
     title: '出入库',
     dataset: 'stock',
     staysInEffect: ({ is_order_open }) => is_order_open === 1,
+    // An order that delivers a contract is closed before it is approved.
+    deriveFields: ({ is_order_open, owner_id }, book) =>
+      is_order_open && isClosedAndApproved(book, owner_id) ? { is_order_open: 0 } : {},
     // Stock steps in older files have no amounts.
     migrateFields({ flow, lines, owner_id }, book, stored) {
       if ((stored as { lines: object[] }).lines.every((line) => 'amount' in line)) return {}
@@ -134,6 +139,16 @@ export const stockStep = defineKind(
 )
 export type StockStep = StoredRecord<(typeof stockStep)['shape']>
 type StepLine = StockStep['lines'][number]
+
+const isClosedAndApproved = (book: Book, orderId: number) =>
+  book.withHiddenRecords.query(
+    'select 1 from records where id = @orderId and status = @closed and audit_status = @approved',
+    {
+      orderId,
+      closed: orderStatuses.closed,
+      approved: auditStatuses.approved,
+    },
+  ).length > 0
 
 /** A line of an order, with the fields of `goodsLineFields`. */
 interface OrderLine {
@@ -227,7 +242,7 @@ export function movedQuantities(book: Book, order: Pick<AnyRecord, 'id'>) {
 }
 
 /** Returns how much of each line in an order still has to move, in base units, by line id. */
-export function remainingInBaseUnit(
+function remainingInBaseUnit(
   book: Book,
   order: Pick<GoodsOrder, 'id' | 'product_list'>,
 ): Map<number, number> {
@@ -481,13 +496,19 @@ function canPutBack({ withHiddenRecords: book }: Book, steps: StockStep[]): bool
 }
 
 /**
- * Leaves the goods of an order where they are while the order is open again to be corrected. Call it with `isOpen` true when the
- * order is reopened, and with false before it is closed again.
+ * Leaves the goods of an order where they are while it is open again to be corrected. Call it when the order is reopened. Removes
+ * stock steps that have waited for the approval of the order: their goods haven't moved yet.
  */
-export function keepGoodsOfOpenOrder(book: Book, order: Pick<AnyRecord, 'id'>, isOpen: boolean): void {
-  for (const { id } of listStockSteps(book, order))
+export function keepGoodsOfOpenOrder(book: Book, order: AnyRecord): void {
+  const moved = listStockSteps(book, order).filter(isApproved)
+  book.replaceOwned(
+    order,
+    stockStep,
+    moved.map(({ id }) => ({ id })),
+  )
+  for (const { id } of moved)
     // The stock stays the same, only the reserved goods change.
-    book.patch(stockStep, id, { is_order_open: isOpen ? 1 : 0 }, { ignorePeriodLocks: true })
+    book.patch(stockStep, id, { is_order_open: 1 }, { ignorePeriodLocks: true })
 }
 
 /**
