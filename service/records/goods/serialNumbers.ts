@@ -215,7 +215,9 @@ export function assignSerialNumbers(
   const { warehouse_name } = book.get(warehouse, warehouse_id)
   const { count: available } = warehouseStockWithoutSerial(book, product_id, warehouse_id)
   if (serials.length > available)
-    refuse(`[${product_name}]在${warehouse_name}有${available}件库存未登记序列号,更多的请随入库单登记`)
+    refuse(
+      `[${product_name}]在${warehouse_name}有${available}件库存未登记序列号,更多的请随入库单登记;盘亏的产品,请先删除其序列号`,
+    )
   for (const serial_number of serials)
     addSerialNumber(book, {
       serial_number,
