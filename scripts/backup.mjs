@@ -35,7 +35,7 @@ try {
 
 async function copyDatabase(target) {
   const source = new Database(file, { readonly: true })
-  // In one step: if somebody saves between two steps, the copy begins again.
+  // In one step: if a user saves between two steps, the copy begins again.
   await source.backup(target, { progress: () => Infinity })
   source.close()
   const copy = new Database(target)

@@ -116,7 +116,7 @@ interface ApprovalRule {
   allApprovers: Approver[]
   isOneEnough: boolean
   isInOrder: boolean
-  /** Nobody was chosen to approve the record, so the administrator does it. Ignored if the record has other rules. */
+  /** No approver was chosen, so the administrator decides. Ignored if the record has other rules. */
   isStandIn?: true
 }
 

@@ -30,7 +30,7 @@ export function sql(db: Db, text: string): Database.Statement {
 // such a page remembers.
 const unixTime = () => Math.floor(Date.now() / 1000)
 
-/** Returns the next revision of a record; 0 stands for a new record. Also available in SQL. */
+/** Returns the next revision of a record; for a new record, `revision` is 0. Also available in SQL. */
 export const nextRevision = (revision: number) => Math.max(revision + 1, unixTime())
 
 /** Returns a new id. All records and their rows share one sequence. */

@@ -53,7 +53,7 @@ const escapeHtml = (text: string) => text.replace(/[&<>]/g, (sign) => `&#${sign.
 
 /**
  * Sends a message to the creator of a record. If he can't open the book any more, because his account was paused or deleted
- * or has lost its rights, the message goes to the administrator: somebody has to act on it.
+ * or has lost its rights, the message goes to the administrator.
  */
 export function notifyCreator(
   book: Book,

@@ -143,7 +143,7 @@ export const restrictedForms = Object.keys(checks) as PageName[]
 /** Returns whether the user has the right to a page with this query. Only entry forms need one. */
 export const hasRightToPage = (name: PageName, query: Query): boolean => checks[name]?.(query) ?? true
 
-/** Returns whether the user may open a page. If he lacks the right to an entry form, also tells him so. */
+/** Returns whether the user may open a page. If he lacks the right to an entry form, also shows a message. */
 export function canOpenPage(name: PageName, query: Query): boolean {
   const isAllowed = hasRightToPage(name, query)
   if (!isAllowed) showMissingRight()

@@ -88,7 +88,7 @@ test('a fund request becomes a loan, and has no actions after its deletion', asy
   await app.open('auditWorkerLoanDetail', { id: 5, come_loan_type: 1 })
   await page.getByRole('button', { name: '转为借款' }).click()
   await expect(page.getByLabel('借款金额')).toHaveValue('300.00')
-  // Nobody else can get the money.
+  // No other employee can get the money.
   await expect(page.getByLabel('员工 韩冬')).toBeVisible()
   await expect(page.getByRole('button', { name: /^员工/ })).toBeHidden()
   await expect(page.getByRole('button', { name: '保存再记' })).toBeHidden()

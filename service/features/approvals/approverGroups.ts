@@ -97,7 +97,7 @@ function replaceMembers(
   if (!listedMembers.length) return approvers
   const memberIds = new Set(members.map(({ user_id }) => user_id))
   const listedIds = new Set(approvers.map(({ user_id }) => user_id))
-  // An administrator can remove single members from a list. They aren't added again, unless nobody else of the group is left
+  // An administrator can remove single members from a list. They aren't added again, unless no other member of the group is left
   // or the list was outdated already.
   const isUpToDate = listedMembers.every(({ user_id }) => formerIds.has(user_id))
   const keepsOmissions = isUpToDate && listedMembers.some(({ user_id }) => memberIds.has(user_id))

@@ -158,7 +158,7 @@ const unissuedMaterialErrors = {
  * Refuses if a task has put products into stock, but none of its planned material was issued although there is some in stock.
  * After the completion it couldn't be issued any more, so the stock would be too high for good.
  *
- * Material that was issued in part, or issued and returned, is fine: then somebody has taken care of it.
+ * Material that was issued in part, or issued and returned, is fine: then the stock is right.
  */
 function requireIssuedMaterial({ withHiddenRecords: book }: Book, kind: TaskKind, { id: task_id }: Task) {
   const materials = book.getOwned({ id: task_id }, taskMaterial)

@@ -120,7 +120,7 @@ test('a fund request is paid out once, and is open again when that record is del
     ask('FinanceService.GetFundApplyList', { fund_type: 2, receive_status: 1 }).RecordCount
   expect([show().receive_status_cn, show().action_list.transfer, waiting()]).toEqual(['待转账', '1', 1])
 
-  // It pays no more than was approved, and nobody else.
+  // It pays no more than was approved, and no other employee.
   const { id: colleague } = book.first(employee, { real_name: '陆远' })!
   const requireRequested = (money: number, fields: object) => {
     expect(() => save(1, 300.01, fields)).toThrow('金额不能大于申请金额300.00')

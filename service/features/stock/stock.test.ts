@@ -544,7 +544,7 @@ test('the stock balance adds up the filtered products, and stock warnings list t
   expect(warned()).toEqual(['花盆'])
   ask('StockService.SaveProduct', { ...limits, stock_max: 9 })
   expect(warned()).toEqual(['花盆'])
-  // Nobody buys a withdrawn product again.
+  // Withdrawn products aren't bought again.
   ask('StockService.UpdateProductStatus', { productId: pot, status: 2 })
   expect(ask('StockService.GetStockForewarn')).toMatchObject({ ProductList: [], RecordCount: 0 })
 })

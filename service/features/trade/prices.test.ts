@@ -225,7 +225,7 @@ test('the first price reaches the latest sales at once and older ones in steps, 
   const returnedGoods = line(1, { ...stand, refund_product_id: sale(older).product_list[0].id })
   const returned = sell(0, { op_type: 2, relation_id: older, product_data: [returnedGoods] })
   receive(returned, 10, { op_type: 2 })
-  // A step looks at 100 records. These stand for other sales.
+  // A step looks at 100 records. These represent other sales.
   db.prepare(
     `insert into mentions with other (n) as (select 1 union all select n + 1 from other where n < 100)
      select ?, last + n from other, sequence`,

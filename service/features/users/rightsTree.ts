@@ -133,7 +133,7 @@ const groups = groupAllModules({
   系统: { book_list: '账本管理', audit_setting: '审核设置' },
 })
 
-/** The operations that can be granted. Nobody gets a right to approve: approvers are chosen in the approval settings. */
+/** The operations that can be granted. There is no right to approve: approvers are chosen in the approval settings. */
 type GrantedOperation = Exclude<Operation, 'audit'>
 const grantedOperations = (module: ModuleKey) =>
   operationsOf(module).filter((operation): operation is GrantedOperation => operation !== 'audit')

@@ -73,7 +73,7 @@ defineLedger('reserved', ({ now, before, item, party, book }) =>
 defineLedger('cancelled', anyBalance)
 
 /**
- * Returns whether reserved goods can't be sold again. Without stock steps nobody ships them any more: orders from the time before
+ * Returns whether reserved goods can't be sold again. Without stock steps, they aren't shipped any more: earlier orders
  * would reserve them for good.
  */
 const keepsReservedGoods = ({ settings }: Book) =>

@@ -4,7 +4,7 @@ import { productPricesSql } from '../goods/priceHistory'
 import { defaultPurchasePrice } from '../goods/productReply'
 import { product } from '../goods/products'
 
-// Forms fill in the purchase price of a product. These functions tell such a price from one that the user has entered.
+// Forms fill in the purchase price of a product. These functions distinguish such a price from one that the user has entered.
 
 type GoodsLine = Pick<Values<typeof goodsLineFields>, 'product_id' | 'unit'>
 

@@ -122,7 +122,7 @@ export interface DocumentStart {
   op_type: DocumentType
   /** Id of the document that fills the form, or 0. */
   sourceId: number
-  /** Additional fields of the request that loads this document. They tell the service which form starts with it. */
+  /** Additional fields of the request that loads this document. By them, the service knows which form starts with it. */
   loadFields: Record<string, 1>
   title: string
   /** Title of the lines, and label of the button that adds more. */
