@@ -30,8 +30,8 @@ export const onSessionRefreshed = (step: () => unknown) => onUnmounted(listen('s
 export const refreshSession = () => (running ??= refresh().finally(() => (running = undefined)))
 
 /**
- * Tells the user that he lacks a right. Also loads his rights again, since an administrator may have granted it a moment ago:
- * then the next tap works.
+ * Shows the message that the user lacks a right. Also loads his rights again, since an administrator may have granted it a
+ * moment ago: then the next tap works.
  */
 export function showMissingRight(message = '暂无该权限') {
   toast(message)

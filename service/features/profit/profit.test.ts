@@ -246,6 +246,7 @@ test('commissions of a contract are owed once, for the goods that are delivered'
     }).id
   const sheet = () => contracts('GetContractProfitInfo').ContractProfitInfo
   expect(sheet().sales_commission_amount).toBe('31.30')
+  expect(contracts('GetContractInfo').ContactInfo.is_commission_by_delivery).toBe(1)
   expect(owed()).toEqual([])
   const order = deliver(3)
   expect(owed()).toEqual([['seller', 3.39], ['fitter', 6]]) // prettier-ignore
@@ -309,6 +310,8 @@ test('commissions that were owed since the approval of a contract are not owed a
     product_data: contract.product_list,
   })
   expect(owed()).toEqual([['seller', 11.3], ['fitter', 20]]) // prettier-ignore
+  const { ContactInfo } = ask('ContractInvoiceService.GetContractInfo', { contractId: contract.id })
+  expect(ContactInfo.is_commission_by_delivery).toBe(0)
   expect(book.getOwned(contract, commission)[0]).toMatchObject({
     employee_id: seller,
     status: payStatuses.paid,

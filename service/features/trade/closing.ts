@@ -36,7 +36,7 @@ import { recordPettyCashUse } from '../../records/money/loans'
 import { creditOffset } from '../../records/money/offsets'
 
 // Closes documents, that is, books their money and moves their goods, and reopens them. The document owns all records that
-// this creates. When it is reopened, they are deleted, except for its stock steps.
+// this creates. When it is reopened, they are deleted, except for the stock steps of users.
 
 /**
  * Closes a sales or purchase document: books its payment and moves its goods. Returns the closed document.
@@ -86,8 +86,8 @@ export function closeDocument(
 }
 
 /**
- * Makes a closed document tentative again and reverses its money. Goods that somebody has shipped or received stay where they
- * are. Refuses if the document has returns, or if something that it booked has been settled or used since.
+ * Makes a closed document tentative again and reverses its money. Goods that were shipped or received by a stock step stay where
+ * they are. Refuses if the document has returns, or if something that it booked has been settled or used since.
  */
 function reopenDocument({ book }: Context, side: TradeSide, fields: RequestFields): void {
   const { kind, bills, debts, advances } = side

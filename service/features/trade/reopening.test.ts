@@ -5,7 +5,7 @@ import { closeAndMoveGoods } from '../../records/deals/closeDocument'
 import { tradeSides } from '../../records/deals/tradeSides'
 import { openShop } from './shop.testing'
 
-// Orders that are reopened, corrected and closed again. Goods that somebody has shipped or received stay where they are
+// Orders that are reopened, corrected and closed again. Goods that were shipped or received stay where they are
 // meanwhile. If the company uses no stock steps, goods move with the closing, and so they move back.
 
 /** Opens a shop that has sold and shipped 10 of its 40 pots. */

@@ -15,8 +15,6 @@ export interface ProfitConfig {
   /** Manually entered commissions. */
   others: { get: string; list: string; save: string }
   pages: { links: PageName; costs: PageName; commissions: PageName }
-  /** Explains when employees get the commissions of the lines, if that isn't obvious. */
-  commissionNote?: string
   /** The profit contains the total cost of the goods, and lines contain the returned quantities. */
   hasCostTotal: boolean
 }
@@ -58,7 +56,6 @@ export const profitConfigs: Record<'order' | 'contract', ProfitConfig> = {
       costs: 'agreementProfitsPurchaseCost',
       commissions: 'agreementCommission',
     },
-    commissionNote: '提成在合同出货成交后按比例计入。不出货的服务,请在“其他提成”中添加',
     hasCostTotal: false,
   },
 }
