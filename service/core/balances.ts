@@ -11,6 +11,10 @@ export interface BalanceFilter {
   party?: number
   /** Id of a record whose effects don't count, such as the one that is being changed. */
   without?: number
+  /** Last day that counts, by the dates of the records. '' or undefined: all days. */
+  until?: string
+  /** Last day that counts, by the time at which the records were entered. '' or undefined: all days. */
+  enteredUntil?: string
 }
 export interface Balance {
   /** Money in yuan, or points. Charges are already subtracted. */
@@ -19,9 +23,16 @@ export interface Balance {
   quantity: number
 }
 
-const filterConditions = { item: 'item = @item', party: 'party = @party', without: 'record <> @without' }
+const filterConditions: Record<keyof BalanceFilter, string> = {
+  item: 'item = @item',
+  party: 'party = @party',
+  without: 'record <> @without',
+  until: "date <= @until || '~'",
+  // `main.records` also contains what the user can't see, like the balance.
+  enteredUntil: "exists (select 1 from main.records where id = record and add_time <= @enteredUntil || '~')",
+}
 const filterSql = (filter: BalanceFilter) =>
-  (['item', 'party', 'without'] as const)
+  (Object.keys(filterConditions) as (keyof BalanceFilter)[])
     .filter((name) => filter[name] !== undefined)
     .map((name) => ` and ${filterConditions[name]}`)
     .join('')
@@ -30,16 +41,15 @@ const balanceColumns =
 
 /**
  * Returns the balance of one item or party in a ledger. With an empty `filter`, returns the balance of the whole ledger.
- * With `until`, only postings up to the end of that day count.
+ * Reports for a period pass its last day as `until`: their balances include everything before the period, and nothing after it.
  *
  *     balance(book, 'stock', { item: productId, party: warehouseId }).quantity
  */
-export function balance(book: Book, ledger: string, filter: BalanceFilter = {}, until?: string): Balance {
+export function balance(book: Book, ledger: string, filter: BalanceFilter = {}): Balance {
   requireLedger(ledger)
-  const day = until ? " and date <= @until || '~'" : ''
   const [sum] = book.query<Balance>(
-    `select ${balanceColumns} from effects where book = @book and ledger = @ledger${filterSql(filter)}${day}`,
-    { ledger, ...filter, ...(until && { until }) },
+    `select ${balanceColumns} from effects where book = @book and ledger = @ledger${filterSql(filter)}`,
+    { ledger, ...filter },
   )
   return sum!
 }

@@ -276,7 +276,9 @@ test('a migration that fails because the disk is full runs again at the next sta
 test('the balance of a day includes everything on that day', () => {
   const book = openBook()
   book.save(receipt, { money: 5, date: '2026-03-01 18:30' })
-  expect(['2026-02-28', '2026-03-01'].map((day) => balance(book, 'purse', {}, day).amount)).toEqual([0, 5])
+  expect(['2026-02-28', '2026-03-01'].map((day) => balance(book, 'purse', { until: day }).amount)).toEqual([
+    0, 5,
+  ])
 })
 
 test('a period lock protects the bills of a period or project', () => {

@@ -74,21 +74,21 @@ const sumNamesByType = {
 type AdvanceSums = Record<'all' | (typeof sumNamesByType)[keyof typeof sumNamesByType], number>
 
 /**
- * Adds up the approved records by type of advance. Balances of a counterparty or a project are complete for users who may
- * see that counterparty or project. With a keyword, only records that the user can see count.
+ * Returns the balance by type of advance on the last day of the requested period. Balances of a counterparty or a project are
+ * complete for users who may see that counterparty or project. With a keyword, only records that the user can see count.
  */
 function sumAdvances({ ledger }: AdvanceSide, fields: RequestFields, book: Book): AdvanceSums {
-  const { start_time1, end_time1, project_id, payee_project_id } = fields
+  const { end_time1, project_id, payee_project_id } = fields
   const [matches, keyword] = keywordCondition(fields.keyword)
   // `main.records` and `main.effects` also contain what the user can't see, `records` doesn't.
   const recordCondition = `and exists (select 1 from main.records where id = record
     and (@project = 0 or project_id = (select id from records where id = @project))
-    and (@unit = 0 or payee_project_id = @unit) and add_time >= @from1 and add_time <= @to1 || '~')`
-  const filtersRecords = [start_time1, end_time1, Number(project_id), Number(payee_project_id)].some(Boolean)
+    and (@unit = 0 or payee_project_id = @unit) and add_time <= @enteredUntil || '~')`
+  const filtersRecords = [end_time1, Number(project_id), Number(payee_project_id)].some(Boolean)
   const sumsByType = book.query<{ type: number; amount: number }>(
     `select item as type, yuan(total(party_sum)) as amount from
        (select party, item, sum(amount) as party_sum from main.effects where book = @book and ledger = @ledger
-          and (@party = 0 or party = @party) and date >= @from and date <= @to || '~'
+          and (@party = 0 or party = @party) and date <= @until || '~'
           ${filtersRecords ? recordCondition : ''} ${keyword && `and exists (select 1 from records where id = record and ${matches})`}
         group by party, item)
      cross join records on id = party group by item`,
@@ -98,10 +98,8 @@ function sumAdvances({ ledger }: AdvanceSide, fields: RequestFields, book: Book)
       party: Number(fields.payee_id) || 0,
       project: Number(project_id) || 0,
       unit: Number(payee_project_id) || 0,
-      from: fields.start_time || '',
-      to: fields.end_time || '9999',
-      from1: start_time1 || '',
-      to1: end_time1 || '9999',
+      until: fields.end_time || '',
+      enteredUntil: end_time1 || '',
     },
   )
   const totals: AdvanceSums = { all: 0, goods: 0, loan: 0, deposit: 0 }

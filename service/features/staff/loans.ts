@@ -92,6 +92,8 @@ const sortOrders: Record<number, '-add_time' | '-date' | '-last_modify_time'> = 
   [sortOrderCodes.lastChange]: '-last_modify_time',
 }
 
+const isByEntryTime = ({ time_type }: RequestFields) => time_type === String(dateTypes.entryTime)
+
 function listFilter(fields: RequestFields) {
   const period = { from: fields.start_time, to: fields.end_time }
   return {
@@ -102,13 +104,13 @@ function listFilter(fields: RequestFields) {
     paytype_id: fields.paytype_id,
     // Leaves out bills that should have used petty cash, but found none.
     amount: { from: 0.01 },
-    ...(fields.time_type === String(dateTypes.entryTime) ? { add_time: period } : { date: period }),
+    ...(isByEntryTime(fields) ? { add_time: period } : { date: period }),
   }
 }
 
 /**
- * Returns the totals paid out and paid back, and the current balance. Only the employee affects the balance, not the other
- * filters.
+ * Returns the totals paid out and paid back, and the balance on the last day of the period. Only the employee and that day
+ * affect the balance, not the other filters.
  */
 function calculateTotals({ kinds, ledger }: LoanConfig, book: Book, fields: RequestFields) {
   // Without a requested status, only approved records count, since the others have moved no money.
@@ -129,10 +131,13 @@ function calculateTotals({ kinds, ledger }: LoanConfig, book: Book, fields: Requ
   )
   const sum = (part: 'paidOut' | 'paidBack') =>
     formatAmount(totalsByKind.reduce((total, each) => total + each[part], 0))
+  const lastDay = isByEntryTime(fields) ? { enteredUntil: fields.end_time } : { until: fields.end_time }
   return {
     total_loan_amount: sum('paidOut'),
     total_repayment_amount: sum('paidBack'),
-    total_torepaid_amount: formatAmount(balance(book, ledger, { party: where.employee_id }).amount),
+    total_torepaid_amount: formatAmount(
+      balance(book, ledger, { party: where.employee_id, ...lastDay }).amount,
+    ),
   }
 }
 

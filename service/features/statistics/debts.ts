@@ -17,19 +17,19 @@ import { listLedgerSums } from './ledgerSums'
 // overdue.
 
 /**
- * Sums debts by counterparty: total, settled, open and written off. The period selects debts by their own date. Whatever has
- * settled them counts, also after the period.
+ * Sums debts by counterparty: total, settled, open and written off, as they were at the end of the period. Its first day
+ * leaves out earlier debts, together with their payments.
  */
 function sumByCounterparty(ledger: 'receivable' | 'payable', fields: RequestFields, book: Book) {
   const { start_time, end_time, payee_ids } = fields
-  const periodCondition = `and item in (select item from effects
-    where book = @book and ledger = @ledger and flow = ${debtFlows.owed} and date >= @from and date <= @to || '~')`
+  const newDebtsOnly = `and item in (select item from effects
+    where book = @book and ledger = @ledger and flow = ${debtFlows.owed} and date >= @from)`
   const { rows, all, count } = listLedgerSums(
     book,
     `select party as groupKey, total(amount) filter (where flow = ${debtFlows.owed}) as owed,
        total(-amount) filter (where flow = ${debtFlows.paid}) as settled, total(amount) as open,
        total(-amount) filter (where flow = ${debtFlows.writtenOff}) as bad
-     from effects where book = @book and ledger = @ledger ${start_time || end_time ? periodCondition : ''}
+     from effects where book = @book and ledger = @ledger and date <= @until || '~' ${start_time ? newDebtsOnly : ''}
        ${payee_ids ? 'and party in (select value from json_each(@parties))' : ''}
      group by party`,
     {
@@ -38,7 +38,7 @@ function sumByCounterparty(ledger: 'receivable' | 'payable', fields: RequestFiel
       values: {
         ledger,
         from: start_time || '',
-        to: end_time || '9999',
+        until: end_time || '',
         parties: JSON.stringify((payee_ids ?? '').split(',').map(Number)),
       },
       page: fields,

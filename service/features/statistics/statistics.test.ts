@@ -155,14 +155,15 @@ test('a payment that settles a debt adds nothing to turnover or profit', () => {
   expect(profit(2)).not.toHaveProperty('receivable_list')
   // The report of the debt's date doesn't change: a write-off counts on its own date.
   expect(profit(1, { start_time: day, end_time: day }).total_profit).toBe('80.00')
-  // In the report on debts, later payments count in the period of the debt.
-  expect(finance('DebtStatistic2', { debt_type: 1, start_time: day, end_time: day })).toMatchObject({
-    RecordCount: 1,
-    TotalSum_Receivable: '80.00',
-    TotalSum_Received: '50.00',
-    TotalSum_UnReceive: '20.00',
-    TotalSum_ReceivableBad: '10.00',
-  })
+  // The report on debts shows what was still open at the end of the period.
+  const debts = (end_time: string) => {
+    const period = { start_time: day, end_time }
+    const { ReceivableStatisticList, RecordCount } = finance('DebtStatistic2', { debt_type: 1, ...period })
+    const { payee_name: _, ...amounts } = ReceivableStatisticList[0]
+    return [RecordCount, ...Object.values(amounts)]
+  }
+  expect(debts('2025-06-19')).toEqual([1, '80.00', '0.00', '80.00', '0.00'])
+  expect(debts('2025-06-20')).toEqual([1, '80.00', '50.00', '20.00', '10.00'])
   expect(
     finance('DebtStatistic2', { debt_type: 1, start_time: '2025-06-11', end_time: '2025-06-30' }),
   ).toMatchObject({ RecordCount: 0, TotalSum_Receivable: '0.00' })

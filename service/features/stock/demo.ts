@@ -120,7 +120,7 @@ export function seedDemo({ daysAgo, bookOn }: SeedContext): void {
   ) {
     const book = bookOn(daysAgo(ago))
     const stockOf = (item: number) =>
-      balance(book, 'stock', { item, party: warehouse_id }, daysAgo(ago)).quantity
+      balance(book, 'stock', { item, party: warehouse_id, until: daysAgo(ago) }).quantity
     const product_list = rows.map(([goods, difference]) => {
       const quantity = stockOf(goods.id)
       return line(goods, quantity, { actual_quantity: quantity + difference })
