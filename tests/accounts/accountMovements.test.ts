@@ -132,10 +132,10 @@ test('searches the recycle bin and filters it by type and period', async ({ app,
   await page.getByRole('button', { name: '确认' }).click()
   await page.getByRole('button', { name: '开始统计' }).click()
   await expect(page.getByText('备注: 重复录入')).toHaveCount(1)
-  // An incomplete period doesn't filter.
+  // The period may begin without an end.
   const last = () => app.sent('GetFinanceFlow').at(-1)!
-  expect(last()).toMatchObject({ is_recycle_bin: '1', flow_type: '2', keyword: '重复' })
-  expect(last()).not.toHaveProperty('start_time')
+  expect(last()).toMatchObject({ is_recycle_bin: '1', flow_type: '2', keyword: '重复', start_time: today })
+  expect(last()).not.toHaveProperty('end_time')
 
   await page.getByRole('button', { name: '筛选' }).click()
   await page.getByRole('button', { name: '重置' }).click()

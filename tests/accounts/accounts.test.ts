@@ -55,9 +55,11 @@ test('shows balances for a period and a handler after the search', async ({ app,
     await page.getByRole('button', { name }).click()
     await page.getByRole('button', { name: '确认' }).click()
   }
-  await pickDay('选择开始时间')
-  expect(await ask()).not.toHaveProperty('start_time')
   await pickDay('选择结束时间')
+  const untilToday = await ask()
+  expect(untilToday).toMatchObject({ end_time: '2026-03-18' })
+  expect(untilToday).not.toHaveProperty('start_time')
+  await pickDay('选择开始时间')
   await page.getByRole('button', { name: /^经手人/ }).click()
   await page.getByRole('button', { name: '公司' }).click()
   expect(await ask()).toMatchObject({
@@ -66,11 +68,13 @@ test('shows balances for a period and a handler after the search', async ({ app,
     sponsor_id: expect.stringMatching(/^\d+$/),
   })
 
+  // Without criteria, the page shows the present balances again.
   const asked = app.sent('GetPayTypeList').length
   await page.getByRole('button', { name: '重置' }).click()
   await expect(page.getByRole('button', { name: '经手人 全部' })).toBeVisible()
-  expect(app.sent('GetPayTypeList')).toHaveLength(asked)
-  expect(Object.keys(await ask())).not.toEqual(expect.arrayContaining(['sponsor_id']))
+  await expect.poll(() => app.sent('GetPayTypeList').length).toBe(asked + 1)
+  for (const criterion of ['start_time', 'end_time', 'sponsor_id'])
+    expect(app.sent('GetPayTypeList').at(-1)).not.toHaveProperty(criterion)
 })
 
 test('the picker shows the pseudo account during a search, and lists new accounts', async ({ app, page }) => {

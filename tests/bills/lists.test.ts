@@ -205,7 +205,7 @@ test('the cash flow summary shows totals, negative bills and all balance changes
     await page.goBack()
   }
 
-  // A period without an end isn't sent.
+  // The period may begin without an end.
   await page.getByRole('tab', { name: '流水汇总' }).click()
   await page.getByRole('button', { name: '筛选' }).click()
   await page.getByRole('button', { name: /^支付账户/ }).click()
@@ -214,7 +214,8 @@ test('the cash flow summary shows totals, negative bills and all balance changes
   await page.getByRole('button', { name: '确认' }).click()
   await page.getByRole('button', { name: '开始统计' }).click()
   await expect(page.getByText('支付账户: 现金').first()).toBeVisible()
-  expect(Object.keys(lastRequest(app, 'GetPayTypeBalanceChange'))).toEqual(['paytype_id', 'pageIndex'])
+  const sentFields = Object.keys(lastRequest(app, 'GetPayTypeBalanceChange'))
+  expect(sentFields).toEqual(['start_time', 'paytype_id', 'pageIndex'])
   await page.getByRole('button', { name: '筛选' }).click()
   await page.getByRole('button', { name: '重置' }).click()
   await expect(app.toast).toHaveText('重置成功')

@@ -8,8 +8,9 @@ export interface FlowFilter {
 
 export const emptyFlowFilter = (): FlowFilter => ({ flow_type: '', start_time: '', end_time: '' })
 
-/** Converts a filter of money movements to request fields. The dates are left out unless both are set. */
+/** Converts a filter of money movements to request fields. Empty criteria are left out. */
 export const flowRequestFields = ({ flow_type, start_time, end_time }: FlowFilter) => ({
   ...(flow_type && { flow_type }),
-  ...(start_time && end_time && { start_time, end_time }),
+  ...(start_time && { start_time }),
+  ...(end_time && { end_time }),
 })
