@@ -55,6 +55,8 @@ function open() {
       const came = Number(flow.total_amount_income) + Number(flow.total_amount_inflow)
       const went = Number(flow.total_amount_expenditure) + Number(flow.total_amount_outflow)
       expect(started + came - went).toBeCloseTo(Number(flow.amount_balance), 5)
+      const moved = flow.FinanceFlow.reduce((sum: number, row: any) => sum + Number(row.amount), 0)
+      expect(moved).toBeCloseTo(Number(flow.amount_balance), 5)
       expect(last.balance).toBe(flow.amount_balance)
       expect(ask('GetPayTypeBalanceChange', {}).ChangeList[0].total_balance).toBe(formatAmount(total))
       return Number(flow.amount_balance)
@@ -136,7 +138,7 @@ test("users who can see only one account of a transfer don't see the name of the
   expect(PayTypeTransferInfo).toMatchObject({ paytype_id: 0, paytype_name: '其他账户', amount: '5.00' })
   expect([flow.amount_balance, flow.FinanceFlow.map(({ amount }: any) => Number(amount))]).toEqual([
     '674.00',
-    [700, 5, -30],
+    [700, 5, -31],
   ])
   expect(RecordCount).toBe(3)
   expect(ChangeList.map((row: any) => [row.paytype_name, row.balance, row.total_balance])).toEqual([

@@ -63,13 +63,13 @@ export const FinanceService = {
       page: fields,
     })
     return {
-      FinanceFlow: rows.map(({ record, flow, date, payee_name, amount }) => ({
+      FinanceFlow: rows.map(({ record, flow, date, payee_name, amount, charge }) => ({
         data_id: record,
         data_type: flow,
         flow_type: flowNamesByCode[flow],
         date,
         payee_name,
-        amount: formatAmount(amount),
+        amount: formatAmount(amount - charge),
       })),
       RecordCount: count,
       ...accountTotals(book, accountId),

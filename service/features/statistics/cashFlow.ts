@@ -57,7 +57,7 @@ function listFlow(fields: RequestFields, { book }: Context) {
   const { size, offset } = parsePage(fields)
   const order = fields.sort === '2' ? 'day, record, flow' : 'day desc, record desc, flow'
   const rows = book.query<FlowRow>(
-    `select id, flow, day as date, yuan(found.amount) as amount, fields ->> 'payee_name' as payee_name,
+    `select id, flow, day as date, yuan(found.amount - charge) as amount, fields ->> 'payee_name' as payee_name,
        coalesce(fields ->> 'detail', fields ->> 'remark') as detail
      from (select * from (${flowSql}) order by ${order} limit @size offset @offset) found
        cross join records on id = record order by ${order}`,

@@ -211,7 +211,7 @@ test('the money flow has a row for each record, and its totals follow the settin
     const totals = [reply.total_amount_income, reply.total_amount_expenditure, reply.amount_balance]
     return [FinanceFlow.map((row: Reply) => `${row.flow_type} ${row.amount}`), totals]
   }
-  const rows = ['收入 100.00', '收入 -20.00', '支出 -30.00', '转入 7.00', '转出 -7.00']
+  const rows = ['收入 100.00', '收入 -20.00', '支出 -30.00', '转入 7.00', '转出 -8.00']
   expect(flow({ sort: 2 })).toEqual([rows, ['100.00', '51.00', '49.00']])
   finance('SaveFinanceFlowSetting', { show_expenditure: 0, show_receivable: 1 })
   expect(flow({ sort: 2 })).toEqual([
