@@ -106,8 +106,8 @@ interface OpenDebt {
 }
 
 /**
- * Lists open debts, the longest overdue first. A debt without a due date is never overdue. The credits of a counterparty
- * reduce its oldest debts, so that its rows add up to its balance.
+ * Lists open debts, the longest overdue first. A debt without a due date is never overdue. The credits of a counterparty cover
+ * its oldest debts, and those that are fully covered are left out.
  */
 function listOpenDebts({ kind }: DebtSide, fields: RequestFields, { book, today }: Context) {
   const overdueMonths = overdueRanges.get(fields.overdue_days_type ?? '')
@@ -124,7 +124,7 @@ function listOpenDebts({ kind }: DebtSide, fields: RequestFields, { book, today 
        from debts where open <> 0 and payee_id in creditors)
      select id, due, open, count(*) over () as count from
        (select id, due, category_id, words, open from debts where payee_id not in creditors
-        union all select id, due, category_id, words, min(open, sum_so_far) from sums)
+        union all select id, due, category_id, words, open from sums where sum_so_far > 0)
      where open > 0 and due < @before and due >= @from ${overdueMonths ? "and due <> ''" : ''}
        ${keyword && `and ${matches}`} and (@category = 0 or category_id = @category)
      order by due = '', due, id limit @size offset @offset`,

@@ -179,7 +179,7 @@ test('open debts are filtered by calendar months overdue; debts without a due da
   owe('超过一个月', '2026-02-14')
   owe('超过半年', '2025-09-14')
   owe('未约定', '')
-  owe('退款', '2026-03-01', -14) // settles the oldest debt, and a part of the next one
+  owe('退款', '2026-03-01', -14) // covers the oldest debt, and a part of the next one
   owe('已抵清', '2025-01-01')
   const aging = (fields: object = {}) =>
     finance('GetReceivableAging', fields).ReceivableAgingList.map(
@@ -189,7 +189,7 @@ test('open debts are filtered by calendar months overdue; debts without a due da
   const bands = [1, 2, 3, 4].map((overdue_days_type) => aging({ overdue_days_type }).join())
   expect(bands).toEqual(['满一个月 28', '超过一个月 29', '', '超过半年 182'])
   expect(aging({ keyword: '未约定' })).toEqual(['未约定 0'])
-  expect(finance('GetReceivableAging').ReceivableAgingList[0].amount_balance).toBe('6.00')
+  expect(finance('GetReceivableAging').ReceivableAgingList[0].amount_balance).toBe('10.00')
 })
 
 test('the money flow has a row for each record, and its totals follow the settings', () => {
