@@ -20,8 +20,6 @@ import { type Bill, type BillSide, billSides } from '../../records/money/bills'
 import { debtSides } from '../../records/money/debts'
 import {
   findProjectBillIds,
-  findProjectExpenseIds,
-  hasPeriod,
   calculateProjectFigures,
   listRecordsInFigures,
 } from '../../records/money/profitFigures'
@@ -49,7 +47,9 @@ function list(side: BillSide, fields: RequestFields, context: Context) {
   const { book, today, user } = context
   const { kind } = side
   const byPayment = fields.project_detail_show_type === String(projectFigureBases.payment)
-  const where = { ...filterConditions(fields), ...projectConditions(side, fields, book) }
+  // On the day of payment, a project also gets what bills of other projects have paid for its debts.
+  const projectBills = byPayment && { project_id: undefined, id: findProjectBillIds(book, fields.project_id) }
+  const where = { ...filterConditions(fields), ...projectBills }
   const query = { where, keyword: fields.keyword }
   const { rows, count, awaiting, money, charge_amount } = book.list(kind, {
     ...query,
@@ -77,19 +77,6 @@ function list(side: BillSide, fields: RequestFields, context: Context) {
     UnAuditCount: awaiting,
     NumberAttributeTotal: formatCustomFieldSums(book, kind, query),
   }
-}
-
-/** Returns the conditions for the bills in the figures of a project, which replace those for its records. */
-function projectConditions(side: BillSide, fields: RequestFields, book: Book) {
-  const { project_id, project_detail_show_type } = fields
-  const projectId = Number(project_id) || 0
-  // On the day of payment, a project also gets what bills of other projects have paid for its debts.
-  if (project_detail_show_type === String(projectFigureBases.payment))
-    return { project_id: undefined, id: findProjectBillIds(book, project_id) }
-  // On the day of the deal, a bill for an expense claim counts on the day of the claim.
-  const isByDeal = project_detail_show_type === String(projectFigureBases.deal)
-  if (isByDeal && side.kind.name === 'expenditure' && projectId && hasPeriod(fields))
-    return { date: {}, add_time: {}, id: findProjectExpenseIds(book, fields, projectId) }
 }
 
 const profitFigure = ({ kind }: BillSide) => (kind.name === 'income' ? 'total_income' : 'total_expense')

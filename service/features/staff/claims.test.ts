@@ -132,7 +132,7 @@ test('claims of a locked period can be neither approved nor reopened', () => {
   )
 })
 
-test('a paid claim is an expense of its own month, in all reports and lists', () => {
+test('a paid claim is an expense of its own month in all reports, and its bill is listed by the date of payment', () => {
   const { ask, book, saveClaim, pay } = open()
   const expenditure_date = '2024-03-11'
   const office = book.first(category, { category_name: '办公费' })!.id
@@ -142,7 +142,7 @@ test('a paid claim is an expense of its own month, in all reports and lists', ()
       ...allFigures,
       profit_statistics_mode: 1,
       start_time: `${month}-01`,
-      end_time: `${month}-31`,
+      end_time: `${month}-29`,
       ...more,
     })
   const sums = (rows: Reply[]) => rows.map(({ category_name, amount }) => [category_name, Number(amount)])
@@ -185,10 +185,10 @@ test('a paid claim is an expense of its own month, in all reports and lists', ()
         [100, 200],
         [100, 200],
       ],
-      bills: [first],
-      billTotal: '100.00',
+      bills: [],
+      billTotal: '0.00',
     },
-    nothing,
+    { ...nothing, bills: [first], billTotal: '100.00' },
   ])
   const second = pay(claim, 200, { ...place, expenditure_date, category_id: office })
   expect(['2024-02', '2024-03'].map(view)).toEqual([
@@ -203,10 +203,10 @@ test('a paid claim is an expense of its own month, in all reports and lists', ()
         [300, 0],
         [300, 0],
       ],
-      bills: [second, first],
-      billTotal: '300.00',
+      bills: [],
+      billTotal: '0.00',
     },
-    nothing,
+    { ...nothing, bills: [second, first], billTotal: '300.00' },
   ])
   // Reports that leave out claims, or count only money that was paid, show the payment.
   for (const criteria of [{ reimbursement_ids: '' }, { profit_statistics_mode: 2 }])

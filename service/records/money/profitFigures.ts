@@ -38,9 +38,8 @@ export interface ProfitCriteria {
   categories?: Partial<Record<CategorizedKind, number[]>>
 }
 
-type PeriodCriteria = Pick<ProfitCriteria, 'start_time' | 'end_time' | 'start_time1' | 'end_time1'>
 /** Returns whether the figures are restricted to a period, by the dates of the records or by the time of their entry. */
-export const hasPeriod = ({ start_time, end_time, start_time1, end_time1 }: PeriodCriteria): boolean =>
+const hasPeriod = ({ start_time, end_time, start_time1, end_time1 }: ProfitCriteria): boolean =>
   !!(start_time || end_time || start_time1 || end_time1)
 
 /** A posting of the settled part of a debt: to the project or department of the bill, or of the debt. */
@@ -162,7 +161,10 @@ function buildFigureQueries(criteria: ProfitCriteria, grouping: FigureGrouping):
     ),
   )
   const movesClaimPayments =
-    basis === profitBases.deal && hasPeriod(criteria) && isRequested({ figure: 'total_expense' })
+    basis === profitBases.deal &&
+    hasPeriod(criteria) &&
+    isRequested({ figure: 'total_expense' }) &&
+    isRequested({ figure: 'total_reimbursement' })
   const claimPaymentQueries = movesClaimPayments
     ? buildClaimPaymentQueries(criteria, grouping, recordSql)
     : []
@@ -440,20 +442,5 @@ export const findProjectBillIds = (book: Book, projectId: string | undefined): n
        where debt.project_id = @project and debt.project_id > 0
          and e.book = @book and e.ledger in ('receivable', 'payable') and e.flow = ${debtFlows.paid}`,
       { project: Number(projectId) || 0 },
-    )
-    .map(({ id }) => id)
-
-/**
- * Returns the ids of a project's expense bills that count in the period of the criteria on the basis `deal`. Bills for
- * expense claims count on the day of the claim.
- */
-export const findProjectExpenseIds = (book: Book, criteria: PeriodCriteria, projectId: number): number[] =>
-  book
-    .query<{ id: number }>(
-      `select r.id from records r left join main.records claim on claim.id = r.relation_id and ${paysClaim}
-       where r.book = @book and r.kind = 'expenditure' and r.project_id = @project and r.project_id > 0
-         and coalesce(claim.date, r.date) >= @from and coalesce(claim.date, r.date) <= @to || '~'
-         and coalesce(claim.add_time, r.add_time) >= @from1 and coalesce(claim.add_time, r.add_time) <= @to1 || '~'`,
-      queryParameters({ ...criteria, basis: profitBases.deal, project: projectId }),
     )
     .map(({ id }) => id)
