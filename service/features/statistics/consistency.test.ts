@@ -8,6 +8,7 @@ import { project } from '../../records/masterData/projects'
 import { department, employee } from '../../records/masterData/staff'
 import { commission } from '../../records/deals/commissions'
 import { payroll } from '../../records/production/wages'
+import { debtFlows } from '../../records/money/debts'
 import { reimbursement } from '../../records/money/expenseClaims'
 import type { Reply } from '../../testing'
 import { openShop } from '../trade/shop.testing'
@@ -117,6 +118,15 @@ function openBooks(seed: number) {
     () => made.length && one(made)(),
   ]
 
+  /** Sums what bills have settled of the debts in a ledger. */
+  const sumSettled = (ledger: string, kind: string, range: { start_time?: string; end_time?: string }) =>
+    book.query<{ amount: number }>(
+      `select yuan(total(-amount)) as amount from effects
+       where book = @book and ledger = @ledger and flow = ${debtFlows.paid} and date between @from and @to
+         and record in (select id from records where kind = @kind)`,
+      { ledger, kind, from: range.start_time ?? '', to: range.end_time ?? '~' },
+    )[0]!.amount
+
   function check() {
     for (const range of [{}, april]) {
       for (const profit_statistics_mode of [1, 2]) {
@@ -171,7 +181,12 @@ function openBooks(seed: number) {
         outbound: 0,
       }
       const left = finance('ProfitStatistic2', { ...money, ...range, profit_statistics_mode: 1 })
-      expect(period.Profit).toBe(left.total_profit)
+      // It leaves out all bills that only pay debts, the period report only those whose debts were entered.
+      const ofUnknownDebts =
+        left.total_income_amount_received -
+        sumSettled('receivable', 'income', range) -
+        (left.total_expenditure_amount_paid - sumSettled('payable', 'expenditure', range))
+      expect(Number(period.Profit)).toBe(round(Number(left.total_profit) + ofUnknownDebts))
       const turnover = finance('TurnoverStatistic', range)
       const lists = {
         1: finance('GetIncomeList', { ...range, status: 3 }),

@@ -132,7 +132,7 @@ test.each([
 })
 
 test('a payment that settles a debt adds nothing to turnover or profit', () => {
-  const { book, cash, payee_id, finance } = open()
+  const { book, cash, typed, payee_id, finance } = open()
   const { id } = book.save(receivable, { amount: 80, date: day, payee_id })
   const receipt = { money: 50, paytype_id: cash, payee_id, relation_id: id, relation_type: 1 }
   book.save(income, { ...receipt, date: '2025-06-20', bad_amount: 10 })
@@ -153,6 +153,14 @@ test('a payment that settles a debt adds nothing to turnover or profit', () => {
   expect(profit(1)).toMatchObject({ total_profit: '70.00', receivable_bad_amount: '10.00' })
   expect(profit(2)).toMatchObject({ total_profit: '50.00', total_income_amount: '50.00' })
   expect(profit(2)).not.toHaveProperty('receivable_list')
+  // Nor does the payment of an invoice that was written before the company kept its books here.
+  book.save(income, {
+    money: 500,
+    paytype_id: cash,
+    date: day,
+    category_id: typed('incometype', '收回应收款'),
+  })
+  expect(profit(1)).toMatchObject({ total_profit: '70.00', total_income_amount_received: '550.00' })
   // The report of the debt's date doesn't change: a write-off counts on its own date.
   expect(profit(1, { start_time: day, end_time: day }).total_profit).toBe('80.00')
   // The report on debts shows what was still open at the end of the period.

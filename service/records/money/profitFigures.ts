@@ -160,6 +160,12 @@ function buildFigureQueries(criteria: ProfitCriteria, grouping: FigureGrouping):
       })),
     ),
   )
+  const debtPaymentQueries =
+    basis === profitBases.deal
+      ? settlingBillKinds
+          .filter(isRequested)
+          .map((bills) => ({ rows: buildDebtPaymentQuery(bills, grouping, recordSql) }))
+      : []
   const movesClaimPayments =
     basis === profitBases.deal &&
     hasPeriod(criteria) &&
@@ -168,7 +174,7 @@ function buildFigureQueries(criteria: ProfitCriteria, grouping: FigureGrouping):
   const claimPaymentQueries = movesClaimPayments
     ? buildClaimPaymentQueries(criteria, grouping, recordSql)
     : []
-  return [...termQueries, ...settlementQueries, ...claimPaymentQueries]
+  return [...termQueries, ...settlementQueries, ...debtPaymentQueries, ...claimPaymentQueries]
 }
 
 /** A part of a split bill has its own account and category, but the project and department of the bill. */
@@ -212,6 +218,7 @@ function createRecordSql(criteria: ProfitCriteria, grouping: FigureGrouping) {
   return { hasParts, joinParts, columnOrPart, conditions }
 }
 type RecordSql = ReturnType<typeof createRecordSql>
+type SettlingBills = (typeof settlingBillKinds)[number]
 
 /** Builds the query for the records of one profit term. Write-offs have the date and the time of entry of the write-off. */
 function buildTermQuery(
@@ -251,7 +258,7 @@ function buildTermQuery(
 
 /** Builds the query for the debts that bills of one kind have settled. */
 function buildSettlementQuery(
-  { figure, kind, ledger }: (typeof settlingBillKinds)[number],
+  { figure, kind, ledger, debtCategory }: SettlingBills,
   {
     shift,
     join,
@@ -266,11 +273,44 @@ function buildSettlementQuery(
             coalesce(${groupId}, 0) as groupKey, 1 as settled
           from ${join.from} ${joinParts(kind)}
           where ${join.condition} and ${join.noIndex}e.book = @book and ${join.noIndex}e.ledger = '${ledger}' and e.flow = ${debtFlows.paid}
-            ${basis === profitBases.payment ? '' : `and r.kind = '${kind}'`} and ${conditions(kind, 'e.date', shift.place('project_id'))}`
+            ${basis === profitBases.payment ? '' : `and r.kind = '${kind}'`} and ${conditions(kind, 'e.date', shift.place('project_id'))}
+            ${basis === profitBases.deal ? `and not ${onlyPaysDebts(debtCategory)}` : ''}`
 }
 
 /** SQL condition: the expense bill `r` pays an expense claim, whose id is in its `relation_id`. */
 const paysClaim = `r.relation_id > 0 and r.relation_type = ${billRelationTypes.expenseClaim}`
+
+/**
+ * SQL condition: the bill `r`, or each part of a split bill, has the built-in category for payments of debts. Bills of orders,
+ * contracts, claims and tasks don't match, because they may be the only record of their income or cost.
+ */
+const onlyPaysDebts = (debtCategory: string) => {
+  const categoryId = `(select id from main.records where book = @book and kind = 'category' and deleted = 0
+    and fields ->> 'is_sys' = 1 and fields ->> 'category_name' = '${debtCategory}')`
+  const parts = `json_each(r.fields, ${jsonPath(income, 'paytype_list')})`
+  const haveAllParts = `(select min(value ->> 'category_id' is ${categoryId}) from ${parts}) is 1`
+  // SQLite finds these bills faster by the table `mentions`, which also contains former categories of a bill.
+  return `(r.id in (select record from mentions where named = ${categoryId})
+    and (r.category_id is ${categoryId} or r.category_id = 0 and ${haveAllParts})
+    and r.owner_id = 0 and r.contract_id = 0 and r.relation_type in (${billRelationTypes.none}, ${billRelationTypes.debt}))`
+}
+
+/**
+ * Builds the query that deducts the bills of one kind that only pay debts. Their whole amount counts as settled, also if the
+ * debts were never entered.
+ */
+function buildDebtPaymentQuery(
+  { figure, kind, debtCategory }: SettlingBills,
+  grouping: FigureGrouping,
+  { joinParts, columnOrPart, conditions }: RecordSql,
+): string {
+  const groupId = isFieldOfWholeBill(grouping) ? `r.${grouping}` : columnOrPart(kind, grouping)
+  return `select r.id, r.kind, r.date, '${figure}' as figure, -${columnOrPart(kind, 'amount', 'money')} as amount,
+            coalesce(${groupId}, 0) as groupKey, 1 as settled
+          from records r ${joinParts(kind)}
+          where r.book = @book and r.kind = '${kind}' and r.deleted = 0 and r.audit_status = ${auditStatuses.approved}
+            and ${onlyPaysDebts(debtCategory)} and ${conditions(kind, 'r.date', 'r.project_id')}`
+}
 
 /**
  * Builds the queries that move the bills for expense claims from their own day to the day of the claim. So the profit of past

@@ -159,8 +159,8 @@ export const profitTerms: ProfitTerm[] = [
 export const categorizedKinds = ['income', 'expenditure', 'receivable', 'payable', 'reimbursement'] as const
 export type CategorizedKind = (typeof categorizedKinds)[number]
 
-/** The bills that settle debts, with the ledger of these debts. */
+/** The bills that settle debts, with the ledger of these debts, and the built-in category of bills that do nothing else. */
 export const settlingBillKinds = [
-  { figure: 'total_income', kind: 'income', ledger: 'receivable' },
-  { figure: 'total_expense', kind: 'expenditure', ledger: 'payable' },
+  { figure: 'total_income', kind: 'income', ledger: 'receivable', debtCategory: '收回应收款' },
+  { figure: 'total_expense', kind: 'expenditure', ledger: 'payable', debtCategory: '偿还应付款' },
 ] as const
