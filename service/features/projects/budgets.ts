@@ -1,17 +1,24 @@
 import { auditStatuses } from '../../../src/shared/approvals'
 import { type Actions, type Context, actionWithRight } from '../../actions'
-import { type Book, type RequestFields, kinds, refuse, round, parsePage, formatAmount } from '../../core'
+import { type RequestFields, kinds, refuse, round, parsePage, formatAmount } from '../../core'
+import { inbound } from '../../records/goods/stockOrders'
 import { project } from '../../records/masterData/projects'
 import { creditOffset } from '../../records/money/offsets'
-import { calculateProjectFigures, listRecordsInFigures } from '../../records/money/profitFigures'
-import { type ProfitFigure, profitBases } from '../../records/money/profitTerms'
+import {
+  type ProfitCriteria,
+  type ProfitFigures,
+  calculateProjectFigures,
+  listRecordsInFigures,
+} from '../../records/money/profitFigures'
+import { type ProfitFigure, profitBases, profitSigns } from '../../records/money/profitTerms'
+import { includesStockMovements } from './projects'
 
 /**
  * The figures that count towards the used budget of a project, by fields of the reply: amounts paid and amounts still to
- * pay.
+ * pay. Material that comes back into the stock reduces the used budget.
  */
 const figuresByField = {
-  paid_amount: ['total_expense'],
+  paid_amount: ['total_expense', 'total_outbound', 'total_inbound'],
   payable_amount: ['total_payable'],
   reimbursement_amount: ['total_reimbursement'],
   payroll_commission_amount: [
@@ -36,18 +43,29 @@ const flowNames: Record<string, string> = {
   outbound: '其它出库',
 }
 
+const budgetCriteria = (context: Context): ProfitCriteria => ({
+  basis: profitBases.payment,
+  figures,
+  includesOtherStockMovements: includesStockMovements(context),
+})
+
+/** Adds up costs, and subtracts what reduces them. */
+const sumCosts = (amounts: ProfitFigures, names: ProfitFigure[]) =>
+  round(names.reduce((sum, name) => sum - profitSigns[name] * amounts[name], 0))
+
 /** Lists the requested projects with their budgets and the used amounts, in yuan. */
-function listBudgets(book: Book, { status, is_enabled, keyword, sort_order }: RequestFields) {
-  const visibleFigures = calculateProjectFigures(book, { basis: profitBases.payment, figures })
+function listBudgets({ status, is_enabled, keyword, sort_order }: RequestFields, context: Context) {
+  const { book } = context
+  const criteria = budgetCriteria(context)
+  const visibleFigures = calculateProjectFigures(book, criteria)
   // The remaining budget is the same for all users, so its total also counts records that the user can't see.
   const allFigures = book.isRestricted
-    ? calculateProjectFigures(book.withHiddenRecords, { basis: profitBases.payment, figures })
+    ? calculateProjectFigures(book.withHiddenRecords, criteria)
     : visibleFigures
   const rows = book
     .all(project, { where: { status, is_enabled }, keyword, order: 'sort_id' })
     .map(({ id, revision, project_name, budget }) => {
-      const sumOf = (field: BudgetField) =>
-        round(figuresByField[field].reduce((sum, figure) => sum + visibleFigures(id)[figure], 0))
+      const sumOf = (field: BudgetField) => sumCosts(visibleFigures(id), figuresByField[field])
       return {
         id,
         revision,
@@ -57,7 +75,7 @@ function listBudgets(book: Book, { status, is_enabled, keyword, sort_order }: Re
         payable: sumOf('payable_amount'),
         claims: sumOf('reimbursement_amount'),
         wages: sumOf('payroll_commission_amount'),
-        total: round(figures.reduce((sum, figure) => sum + allFigures(id)[figure], 0)),
+        total: sumCosts(allFigures(id), figures),
       }
     })
   // Other values of `sort_order` keep the order of the project list.
@@ -71,8 +89,8 @@ const visibleKinds = (hasRight: Context['hasRight']) =>
   [...kinds.values()].flatMap(({ name, module }) => (module && hasRight(`${module}.show`) ? [name] : []))
 
 export const ProjectService = {
-  GetBudgetList: actionWithRight('budget_list.show', (fields, { book }) => {
-    const budgets = listBudgets(book, fields)
+  GetBudgetList: actionWithRight('budget_list.show', (fields, context) => {
+    const budgets = listBudgets(fields, context)
     const { size, offset } = parsePage(fields)
     return {
       BudgetList: budgets
@@ -100,23 +118,25 @@ export const ProjectService = {
     book.patchAsUser(project, project_id, { budget: amount })
   }),
 
-  GetBudgetFinanceFlow: actionWithRight('budget_list.show', (fields, { book, hasRight }) => {
+  GetBudgetFinanceFlow: actionWithRight('budget_list.show', (fields, context) => {
+    const { book, hasRight } = context
     const { id: projectId } = book.get(project, fields.project_id)
     const { size, offset } = parsePage(fields)
     // A return for one project may have been offset against the debt of another. That moves no money, but changes both
     // projects.
     const offsetKinds = hasRight('payable_list.show') ? [creditOffset.name] : []
-    const rows = listRecordsInFigures(
-      book,
-      { basis: profitBases.payment, figures },
-      { projectId, kinds: [...visibleKinds(hasRight), ...offsetKinds], pageSize: size, offset },
-    )
+    const rows = listRecordsInFigures(book, budgetCriteria(context), {
+      projectId,
+      kinds: [...visibleKinds(hasRight), ...offsetKinds],
+      pageSize: size,
+      offset,
+    })
     return {
       FinanceFlow: rows.map(({ id, kind, date, amount, name }) => ({
         data_type: kind,
         id,
         flow_type: flowNames[kind] ?? kinds.get(kind)?.title,
-        amount: formatAmount(amount),
+        amount: formatAmount(kind === inbound.name ? -amount : amount),
         date,
         payee_name: name,
       })),

@@ -8,6 +8,7 @@ import { reimbursement } from '../../records/money/expenseClaims'
 import { employee } from '../../records/masterData/staff'
 import { payroll, piecework } from '../../records/production/wages'
 import { project } from '../../records/masterData/projects'
+import { openShop } from '../trade/shop.testing'
 
 function open() {
   const { ask, book, addUser } = openCompany()
@@ -91,6 +92,22 @@ test('a project’s profit follows from its records, and its costs use up its bu
     ['支出', '50.00'],
     ['收入', '1000.00'],
   ])
+})
+
+test.each([
+  [1, '80.00'],
+  [2, '0.00'],
+])('material from the stock uses up a budget if projects include stock movements (%i)', (setting, used) => {
+  const { ask, stock, head, line } = openShop({ project_include_inoutbound: setting })
+  const project_id = ask('ProjectService.SaveProject', { project_name: '花房', position: 1 }).id
+  const move = (action: string, quantity: number) =>
+    stock(action, { ...head, project_id, product_data: [line(quantity, { purchase_price: 10 })] })
+  move('SaveOutbound', 10)
+  move('SaveInbound', 2) // what was left over
+  const [budget] = ask('ProjectService.GetBudgetList', { keyword: '花房' }).BudgetList
+  const { FinanceFlow } = ask('ProjectService.GetBudgetFinanceFlow', { project_id })
+  const listed = FinanceFlow.reduce((sum: number, row: Reply) => sum + Number(row.amount), 0)
+  expect([budget.total_paid, listed.toFixed(2)]).toEqual([used, used])
 })
 
 test('a payment that settles a debt of a project counts once, even if the bill belongs to another project', () => {
