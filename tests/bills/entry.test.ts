@@ -99,6 +99,12 @@ test('enters an income with a handling charge, a settled debt and custom fields'
   await expect(offset).toBeHidden()
   await choose('云杉咖啡')
   await expect(offset).toBeChecked()
+  // It also stays on if the amount is corrected to more than the debts.
+  await page.getByLabel('收入金额').fill('1200')
+  await expect(offset).toBeChecked()
+  await page.getByLabel('收入金额').fill('300')
+  await page.getByLabel('收入金额').press('Enter')
+  await app.skip(100)
 
   await button(page, /^更多/).click()
   await page.getByLabel('收据编号').fill('318')
@@ -473,12 +479,12 @@ test('a copied receipt settles debts if the first one did, and a corrected one t
   const { IncomeList: bills } = await app.ask('FinanceService', 'GetIncomeList', { sort_order: 1 })
   await openEntryPage(app, 'addIncomeBill', { id: bills[0].id, copy: 1 })
   await expect(offset).not.toBeChecked()
-  await selectCustomer('海棠花艺')
-  await expect(offset).toBeChecked()
-  await selectCustomer('云杉咖啡')
   await save(page)
   await expectSaved(app, 'SaveIncome', '更新账单成功')
   expect(await readDebts()).toEqual([400, 400])
+  await openEntryPage(app, 'addIncomeBill', { id: bills[0].id, copy: 1 })
+  await selectCustomer('海棠花艺')
+  await expect(offset).toBeChecked()
 })
 
 test("a stored receipt keeps the debts that it has settled, unless the user doesn't want that", async ({

@@ -21,7 +21,7 @@ export const noAccount = { paytype_id: 0 as NumericValue, paytype_name: '' }
 export const noBalances = {
   /** Open debts of the counterparty in yuan. */
   customer_balance: 0 as NumericValue,
-  /** Whether the user wants the bill to settle these debts: 1 or 0. Undefined until the user decides. */
+  /** Whether the bill settles these debts: 1 or 0. Undefined until the user decides, or the bill does so by default. */
   is_receivablepayable_offset: undefined as NumericValue | undefined,
   /** Text with the balance of the counterparty's advance. */
   change_balance_name: '',

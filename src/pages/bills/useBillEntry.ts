@@ -13,7 +13,7 @@ import { useDefaultDate } from '@/components/rows/useDefaultDate'
 import { clearCalculator } from '@/components/xlCalculator/clearCalculator'
 import { deferResults, useResultFields, onShow, usePage } from '@/shell/pages'
 import { toBillForm } from './billRequestFields'
-import { type BillEntry, emptyBillForm, noBalances, entryModes } from './billEntryForm'
+import { type BillEntry, emptyBillForm, noBalances, entryModes, settlesOpenDebts } from './billEntryForm'
 import { loadBillSource } from './billSource'
 import type { BillEntrySide } from './billEntrySides'
 
@@ -90,7 +90,16 @@ export function useBillEntry(side: BillEntrySide) {
   onShow(() => {
     if (isPaidByAdvance() || !canSettleDebts) form.customer_balance = 0
     if (!isPaidByAdvance()) form.change_balance_name = ''
+    keepSettlingDebts()
   })
+
+  /**
+   * Makes the bill settle open debts for good if it does so by default now. Call it before the user changes the amount: the
+   * customer still owes the money if the new amount is higher than the debts.
+   */
+  function keepSettlingDebts() {
+    if (settlesOpenDebts(entry)) form.is_receivablepayable_offset = 1
+  }
 
   /** Loads the open debts of the counterparty, for a form that hasn't received them from the picker. */
   async function loadOpenDebts() {
@@ -169,5 +178,5 @@ export function useBillEntry(side: BillEntrySide) {
 
   setTitle()
   if (!entry.id) start()
-  return { entry, fill, startOver }
+  return { entry, fill, startOver, keepSettlingDebts }
 }
