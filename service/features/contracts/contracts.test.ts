@@ -2,6 +2,8 @@ import { expect, test } from 'vitest'
 import { auditSetting, balance, rightsFor, user } from '../../core'
 import type { Ask, Reply } from '../../testing'
 import { customField } from '../../records/masterData/customFields'
+import { subUnit } from '../../records/masterData/counterparties'
+import { receivable } from '../../records/money/debts'
 import { openShop } from '../trade/shop.testing'
 
 /** Opens a shop with a sales contract: 10 flower pots at 10 yuan with 13% tax, and a discount of 13 yuan. */
@@ -68,6 +70,25 @@ test('a contract can be delivered in parts, which move stock at once and share i
   expect(() => again([line, foreign])).toThrow('只能交付合同中的产品')
   again([{ ...line, quantity: 3 }])
   expect([state().stock, info().deliver_quantity]).toEqual([31, 9])
+})
+
+test('returned goods reduce the debts of their contract first, then those of their sub-unit', () => {
+  const { ask, id, deliver, service, paid, sell, receive, sale, line, book, payee_id, typed } =
+    openWithContract()
+  const payee_project_id = book.save(subUnit, { payee_id, project_name: '东店' }).id
+  const debt = { payee_id, amount: 50, date: '2026-03-01', category_id: typed('receivabletype') }
+  const owe = (fields: object): number => ask('FinanceService.SaveReceivable', { ...debt, ...fields }).id
+  const [other, ofSubUnit] = [owe({}), owe({ payee_project_id })]
+  const delivery = deliver(10)
+  service('ContractPayment', { contractId: id, ...paid(0), unpay_amount: 30 })
+  const [{ id: refund_product_id }] = sale(delivery).product_list
+  const product_data = [line(4, { refund_product_id })]
+  receive(sell(0, { op_type: 2, relation_id: delivery, payee_project_id, product_data }), 0)
+  const openAmount = (fields: object) =>
+    book.totals(receivable, { where: fields }, 'amount_balance').amount_balance
+  expect([openAmount({ contract_id: id }), openAmount({ id: ofSubUnit }), openAmount({ id: other })]).toEqual(
+    [0, 40, 50],
+  )
 })
 
 test('shipped goods stay away while the delivery of a contract is corrected and awaits approval again', () => {

@@ -16,7 +16,9 @@ function findCredit({ cancellation_type, data_id }: RequestFields, { book }: Con
 export const FinanceService = {
   GetMinusHGCancellation: actionWithRight(addRight, (fields, context) => {
     const { side, credit } = findCredit(fields, context)
-    const open = findOpenDebts(context.book, side.ledger, credit.payee_id).filter((debt) => debt.open > 0)
+    const open = findOpenDebts(context.book, side.ledger, credit.payee_id, 0, credit).filter(
+      (debt) => debt.open > 0,
+    )
     return { cancellation_list: toOpenDebtRows(context.book, side, open) }
   }),
 

@@ -199,19 +199,18 @@ test.each(sideNames)(
 )
 
 test.each(sideNames)(
-  'a payment settles the debts of its sub-unit and project first, then older debts before newer ones (%s)',
+  'a payment settles the debts of its sub-unit first, then older debts before newer ones (%s)',
   (name) => {
     const { addDebt, openAmounts, ask, side, bill, book, party, setUp } = open(name)
     const [save, , , remove, , billId] = side.bill
     const [east, west] = ['东店', '西店'].map(
       (project_name) => book.save(subUnit, { payee_id: party, project_name }).id,
     )
-    const [first, second] = book.all(project, { limit: 2 }).map(({ id }) => id)
-    const third = book.save(project, { project_name: '新店' }).id
+    const project_id = book.first(project)!.id
     const debts = [
-      addDebt(300, { date: '2026-02-01', payee_project_id: east, project_id: first }),
-      addDebt(300, { date: '2026-02-02', payee_project_id: west, project_id: first }),
-      addDebt(300, { date: '2026-02-03', payee_project_id: west, project_id: second }),
+      addDebt(300, { date: '2026-02-01', payee_project_id: east }),
+      addDebt(300, { date: '2026-02-02', payee_project_id: west }),
+      addDebt(300, { date: '2026-02-03', payee_project_id: west, project_id }),
       addDebt(300, { date: '2026-03-20' }),
     ]
     const pay = (more: object) =>
@@ -219,9 +218,8 @@ test.each(sideNames)(
     const cases: [object, number][] = [
       [{}, 0],
       [{ payee_project_id: west }, 1],
-      [{ project_id: second }, 2],
-      [{ payee_project_id: west, project_id: second }, 2],
-      [{ payee_project_id: east, project_id: second }, 0],
+      // The app may have filled in the user's default project.
+      [{ project_id }, 0],
     ]
     for (const [fields, settled] of cases) {
       const id = pay(fields)
@@ -233,11 +231,10 @@ test.each(sideNames)(
     ask(save, { [billId]: id, payee_project_id: west })
     expect(openAmounts(...debts)).toEqual([300, 0, 300, 300])
     ask(remove, { [billId]: id })
-    // A project without such debts changes nothing, also if an older debt was entered meanwhile.
+    // Another project changes nothing, also if an older debt was entered meanwhile.
     const paid = pay({})
     const late = addDebt(300, { date: '2026-01-31' })
-    addDebt(300, { date: '2026-03-20', project_id: third })
-    ask(save, { [billId]: paid, project_id: third })
+    ask(save, { [billId]: paid, project_id })
     expect(openAmounts(...debts, late)).toEqual([0, 300, 300, 300, 300])
     ask(remove, { [billId]: paid })
     ask(side.remove, { [side.id]: late })
@@ -469,7 +466,7 @@ test("a return's credit is offset against the debt of its sale first, then the o
   const [credit] = book.replaceOwned(back, receivable.kind, [
     { payee_id: party, amount: -100, date: '2026-03-12' },
   ])
-  offsetCredit(book, receivable, credit!.id, { firstDebtId: ofSale, owner: back })
+  offsetCredit(book, receivable, credit!.id, { firstId: ofSale, owner: back })
   expect(openAmounts(first, ofSale, last, credit!.id)).toEqual([0, 0, 60, 0])
   book.remove(document, back.id)
   expect(openAmounts(first, ofSale, last, credit!.id)).toEqual([50, 30, 80, 0])

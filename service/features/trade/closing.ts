@@ -75,9 +75,10 @@ export function closeDocument(
     if (bills.kind === expenditure) recordPettyCashUse(book, bill)
   const [debt] = book.replaceOwned(document, debts.kind, newRecords.debts)
   if (debt && op_type === documentTypes.return) {
-    // What is owed for returned goods first reduces the debt of the original document.
+    // What is owed for returned goods first reduces the debt of the original document, or those of its contract.
     const originalDocument = relation_id ? book.withHiddenRecords.find(kind, relation_id) : undefined
-    offsetCredit(book, debts, debt.id, { firstDebtId: originalDocument?.debt_id, owner: document })
+    const firstId = originalDocument?.contract_id || originalDocument?.debt_id
+    offsetCredit(book, debts, debt.id, { firstId, owner: document })
   }
   if (kind === sales) updateMemberCard(book, document, cardPayment, payment)
   closeAndMoveGoods(book, side, book.patch(kind, id, { debt_id: debt?.id ?? 0 }))

@@ -30,15 +30,19 @@ export function saveBill(context: Context, side: BillSide, fields: BillFields, d
   const existing =
     Number(fields.id) > 0 ? book.get(kind, Number(fields.id), { includeDeleted: true }) : undefined
   const settlesOpenDebts = Number(fields.is_receivablepayable_offset) === 1
-  if (existing && settlesOpenDebts) selectDebtsAgain(book, kind, existing)
-  // undefined keeps the debts that the bill has settled before. They don't fit another counterparty.
-  const previousDebts = isChanged(fields, 'payee_id', existing) ? [] : undefined
+  // The debts that a bill has settled don't fit another counterparty, and open debts are selected for its sub-unit.
+  const selectsDebtsAgain =
+    settlesOpenDebts ||
+    isChanged(fields, 'payee_id', existing) ||
+    (existing?.is_receivablepayable_offset === 1 && isChanged(fields, 'payee_project_id', existing))
+  const previousDebts = selectsDebtsAgain ? [] : undefined // undefined keeps them
+  const leavesRelatedDebt = existing?.relation_type === billRelationTypes.debt && debts?.length === 0
   const bill = book.save(
     kind,
     {
       ...completeBillFields(fields, existing),
       ...(debts && { is_receivablepayable_offset: 0 }),
-      ...(existing?.relation_type === billRelationTypes.debt && debts?.length === 0 && noRelatedDebt),
+      ...(leavesRelatedDebt && noRelatedDebt),
     },
     existing?.id,
     { serverOnly: { settled_list: debts ? toSettledList(debts) : previousDebts } },
@@ -63,15 +67,6 @@ export function saveBill(context: Context, side: BillSide, fields: BillFields, d
 const noRelatedDebt = { relation_id: 0, relation_type: billRelationTypes.none, bad_amount: 0 }
 
 /**
- * Makes the next save of a bill settle the debts that are open now. Otherwise the bill would keep those that it has settled
- * before, as long as its amount and counterparty stay the same.
- */
-function selectDebtsAgain(book: Book, kind: BillSide['kind'], bill: Bill): void {
-  if (bill.is_receivablepayable_offset && !bill.is_recyclebin)
-    book.patch(kind, bill.id, { is_receivablepayable_offset: 0 })
-}
-
-/**
  * Refuses a bill if its handling charge is above its amount. If several accounts pay the bill, compares the charge and the
  * amount of each account. Users with the right to add such bills are never refused.
  */
@@ -85,8 +80,11 @@ export function requireChargeWithinAmount({ hasRight }: Context, { module }: Bil
 const toSettledList = (debts: SettledDebt[]) => debts.map((debt) => ({ bad_amount: 0, ...debt, payee_id: 0 }))
 
 /** Returns whether a request changes this field of an existing bill. */
-const isChanged = (fields: BillFields, name: 'category_id' | 'payee_id', existing?: Bill) =>
-  !!existing && fields[name] !== undefined && Number(fields[name]) !== existing[name]
+const isChanged = (
+  fields: BillFields,
+  name: 'category_id' | 'payee_id' | 'payee_project_id',
+  existing?: Bill,
+) => !!existing && fields[name] !== undefined && Number(fields[name]) !== existing[name]
 
 /** Returns the fields to save: those of the request, with fields that depend on them, and without fields that can't change. */
 function completeBillFields(fields: BillFields, existing?: Bill): BillFields {
@@ -104,7 +102,8 @@ function completeBillFields(fields: BillFields, existing?: Bill): BillFields {
     ...(existing && { relation_id: undefined, relation_type: undefined }),
     ...(isFromEntryForm && { charge_id: fields.charge_id ?? 0, charge_amount: fields.charge_amount ?? 0 }),
     // With another counterparty or category, the fields that belong to the former one are cleared unless they are sent, too.
-    ...(isChanged(fields, 'payee_id', existing) && {
+    // A bill that has settled no debts doesn't begin to do so by itself.
+    ...((isChanged(fields, 'payee_id', existing) || !existing?.settled_list.length) && {
       is_receivablepayable_offset: fields.is_receivablepayable_offset ?? 0,
     }),
     ...(isChanged(fields, 'category_id', existing) && {

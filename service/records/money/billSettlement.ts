@@ -26,7 +26,6 @@ import {
   allocateToDebts,
   findOpenDebts,
   canOverpay,
-  hasOlderRelatedDebts,
   requireWithinOpenAmounts,
   sumSettledDebts,
 } from './openDebts'
@@ -95,7 +94,6 @@ interface Bill {
   date: string
   payee_id: number
   payee_project_id: number
-  project_id: number
   /** The employee whose petty cash pays, if the bill isn't made from an expense claim. */
   employee_id: number
   relation_id: number
@@ -179,23 +177,12 @@ function calculateSettledDebts(
   previous: PreviousBill | undefined,
 ): Bill['settled_list'] {
   const { payee_id, settled_list } = bill
-  const isSameSelection = isUnchanged(
-    previous,
-    bill,
-    'settled_list',
-    'payee_id',
-    'relation_id',
-    'relation_type',
-  )
   const isAutomatic = bill.is_receivablepayable_offset === 1
+  const isSameSelection = isUnchanged(previous, bill, 'settled_list', 'payee_id')
   const isSamePayment =
-    isSameSelection &&
-    isUnchanged(previous, bill, 'money', 'bad_amount', 'is_receivablepayable_offset') &&
-    // The debts of a corrected sub-unit or project come first. If there are none, the payment stays where it is.
-    (!isAutomatic ||
-      isUnchanged(previous, bill, 'payee_project_id', 'project_id') ||
-      !hasOlderRelatedDebts(book, side.ledger, payee_id, bill.id, bill))
-  if (isSamePayment && previous.isInEffect) return settled_list
+    isSameSelection && isUnchanged(previous, bill, 'money', 'bad_amount', 'is_receivablepayable_offset')
+  const selectsDebts = isAutomatic && !settled_list.length
+  if (isSamePayment && previous.isInEffect && !selectsDebts) return settled_list
   // A bill that was made from a debt settles only this one.
   if (bill.relation_type === billRelationTypes.debt && bill.relation_id)
     return [settleRelatedDebt(side, bill, book, { isSamePayment })]
@@ -206,7 +193,7 @@ function calculateSettledDebts(
   if (refusal) refuse(refusal)
 
   const settledDebts = isAutomatic
-    ? settleAutomatically(side, bill, book, { settlesOpenDebts, isSamePayment })
+    ? settleAutomatically(side, bill, book, { settlesOpenDebts })
     : settleSelectedDebts(side, bill, book, {
         isSamePayment,
         wasInEffect: isSameSelection && previous.isInEffect,
@@ -234,25 +221,20 @@ function settleRelatedDebt(
 }
 
 /**
- * Settles the counterparty's open debts with a bill, first those of the bill's sub-unit and project, then the others in the
- * company's order. The bill keeps the debts that it has settled before in these cases:
- * - The company no longer settles debts automatically (`settlesOpenDebts` is false).
- * - The bill pays the same as before, and these debts are still open.
+ * Settles open debts of the counterparty with a bill: first those that the bill has settled before, then the others if
+ * `settlesOpenDebts` is true.
  */
 function settleAutomatically(
   { ledger }: SettlementSide,
-  { id: billId, payee_id, payee_project_id, project_id, date, money, settled_list }: Bill,
+  bill: Bill,
   book: Book,
-  { settlesOpenDebts, isSamePayment }: { settlesOpenDebts: boolean; isSamePayment: boolean },
+  { settlesOpenDebts }: { settlesOpenDebts: boolean },
 ): SettledDebt[] {
-  const openDebts = findOpenDebts(book, ledger, payee_id, billId, { payee_project_id, project_id, date })
-  const previousDebts = settled_list.map(({ id, money: settledAmount }) => {
-    const openAmount = openDebts.find((debt) => debt.id === id)?.open ?? 0
-    return { id, open: Math.min(settledAmount, openAmount), isStillOpen: openAmount >= settledAmount }
-  })
-  const keepsDebts =
-    !settlesOpenDebts || (isSamePayment && previousDebts.every(({ isStillOpen }) => isStillOpen))
-  return allocateToDebts(keepsDebts ? previousDebts : openDebts, money)
+  const wasSettled = ({ id }: OpenDebt) => bill.settled_list.some((settled) => settled.id === id)
+  const openDebts = findOpenDebts(book, ledger, bill.payee_id, bill.id, bill)
+    .filter((debt) => settlesOpenDebts || wasSettled(debt))
+    .toSorted((a, b) => Number(wasSettled(b)) - Number(wasSettled(a)))
+  return allocateToDebts(openDebts, bill.money)
 }
 
 /**

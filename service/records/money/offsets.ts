@@ -76,10 +76,11 @@ export const creditOffset = defineKind(
     payee_id: idOf('counterparty'),
     payee_name: text,
     /**
-     * 1: the amounts are calculated each time the offset takes effect. As much of the credit as possible is used, first for
-     * the debt `first_id`, then in the order in which the company settles debts.
+     * 1: the amounts are calculated each time the offset takes effect. As much of the credit as possible is used, in the
+     * order in which a payment settles debts.
      */
     is_automatic: int,
+    /** The debt to settle first, or the contract whose debts come first. */
     first_id: int,
     settled_list: rows({ id: debtReference, money }),
   },
@@ -92,12 +93,9 @@ export const creditOffset = defineKind(
       const { ledger, kind } = debtSideByCode(cancellation_type)
       // The balance of a credit is below 0. What is left of it without this offset can be used.
       const availableCredit = -balance(book, ledger, { item: credit_id, without: id }).amount
-      const openDebts = findOpenDebts(book, ledger, payee_id, id)
-      if (is_automatic) {
-        const isFirst = (debt: { id: number }) => debt.id === first_id
-        const orderedDebts = [...openDebts.filter(isFirst), ...openDebts.filter((debt) => !isFirst(debt))]
-        return { settled_list: allocateToDebts(orderedDebts, Math.max(availableCredit, 0)) }
-      }
+      const { payee_project_id, date } = book.get(kind, credit_id, { includeDeleted: true })
+      const openDebts = findOpenDebts(book, ledger, payee_id, id, { first_id, payee_project_id, date })
+      if (is_automatic) return { settled_list: allocateToDebts(openDebts, Math.max(availableCredit, 0)) }
       if (sumSettledDebts(settled_list) > availableCredit)
         refuse(`对冲金额不能大于可对冲总额${formatAmount(Math.max(availableCredit, 0))}`)
       requireWithinOpenAmounts(book, kind.title, openDebts, settled_list)

@@ -9,10 +9,11 @@ export interface OpenDebt {
   /** Open amount in yuan. Below 0 for a credit. */
   open: number
 }
-/** Fields of a payment that show for which debts it is. The ids are 0 without a sub-unit or project. */
-export interface PaymentOrigin {
+/** Fields of a payment or credit that show for which debts it is. */
+export interface SettlementOrigin {
+  /** Id of the debt that comes first, or of the contract whose debts do. */
+  first_id?: number
   payee_project_id: number
-  project_id: number
   date: string
 }
 /** The amount of a debt that is paid or offset (`money`), and the amount that is written off (`bad_amount`). */
@@ -23,60 +24,36 @@ export interface SettledDebt {
 }
 
 /**
- * Returns the open debts of a counterparty, in the order in which the company settles them. Credits (debts below 0) are
- * included.
+ * Returns the open debts of a counterparty, in the order in which the company settles them: by default the oldest first.
+ * Credits (debts below 0) are included.
  * - `ledger`: 'receivable' or 'payable'.
  * - `ignoredRecordId`: the bill or offset that is being changed. What it has settled counts as open.
- * - `payment`: debts of its sub-unit come first, then those of its project, then those that aren't newer than the payment.
+ * - `origin`: the payment or credit that settles the debts. Those that it belongs to come first, then those of its sub-unit.
+ *   Debts that are newer than itself come last.
  */
 export function findOpenDebts(
   book: Book,
   ledger: string,
   counterpartyId: number,
   ignoredRecordId = 0,
-  payment?: PaymentOrigin,
+  { first_id = 0, payee_project_id, date }: SettlementOrigin = { payee_project_id: 0, date: '9999' },
 ): OpenDebt[] {
   const { settings } = book
   const direction =
     settings.receivable_payable_cancellation_sort_type === sortDirections.descending ? 'desc' : 'asc'
   // Companies that have never chosen the order have a 0.
   const byDate = settings.receivable_payable_cancellation_sort_field !== dateSortFields.entryTime
-  const companyOrder = `${byDate ? 'date' : 'add_time'} ${direction}, item ${direction}`
-  const isRelated = (column: 'payee_project_id' | 'project_id') =>
-    `(@${column} > 0 and ${column} is @${column})`
-  const order = payment
-    ? `${isRelated('payee_project_id')} desc, ${isRelated('project_id')} desc, date > @date, ${companyOrder}`
-    : companyOrder
   return book.query<OpenDebt>(
     `select item as id, yuan(open) as open from
        (select item, sum(amount) as open from effects
         where book = @book and ledger = @ledger and party = @party and record <> @without group by item)
-     left join records on records.id = item where open <> 0 order by ${order}`,
-    { ledger, party: counterpartyId, without: ignoredRecordId, ...payment },
+     left join records on records.id = item where open <> 0
+     order by @first_id > 0 and (item = @first_id or contract_id is @first_id) desc,
+       @payee_project_id > 0 and payee_project_id is @payee_project_id desc,
+       date > @date, ${byDate ? 'date' : 'add_time'} ${direction}, item ${direction}`,
+    { ledger, party: counterpartyId, without: ignoredRecordId, first_id, payee_project_id, date },
   )
 }
-
-/**
- * Returns whether a payment's sub-unit or project has open debts that aren't newer than the payment. For the parameters, see
- * `findOpenDebts`.
- */
-export const hasOlderRelatedDebts = (
-  book: Book,
-  ledger: string,
-  counterpartyId: number,
-  ignoredRecordId: number,
-  { payee_project_id, project_id, date }: PaymentOrigin,
-): boolean =>
-  book.query(
-    `select 1 from
-       (select item from effects
-        where book = @book and ledger = @ledger and party = @party and record <> @without
-        group by item having sum(amount) > 0)
-     join records on id = item
-     where date <= @date and ((@payee_project_id > 0 and payee_project_id = @payee_project_id)
-       or (@project_id > 0 and project_id = @project_id)) limit 1`,
-    { ledger, party: counterpartyId, without: ignoredRecordId, payee_project_id, project_id, date },
-  ).length > 0
 
 /**
  * Divides `sum` yuan among debts. Each debt is settled in full, in the given order, until nothing is left. Debts that get
