@@ -277,7 +277,10 @@ test('an unchanged bill keeps the debts that it has settled', () => {
   const offset = { payee_id: party, is_receivablepayable_offset: 1 }
   const incomeId = saveIncome({ money: 100, paytype_id: cash, ...offset })
   const parts = [cash, bank].map((paytype_id) => ({ paytype_id, money: 20 }))
-  const several = saveIncome({ money: 40, paytype_list: parts, ...offset })
+  // A colleague has paid the debt meanwhile.
+  const second = { money: 40, paytype_list: parts }
+  expect(() => saveIncome({ ...second, ...offset })).toThrow('没有未核销的应收款')
+  const several = saveIncome({ ...second, payee_id: party })
   debts.push(addBalance('receivable', 50))
   const remark = (detail: string) => {
     for (const id of [incomeId, several]) ask('SaveIncome', { incomeId: id, detail })

@@ -222,10 +222,10 @@ function settleRelatedDebt(
 
 /**
  * Settles open debts of the counterparty with a bill: first those that the bill has settled before, then the others if
- * `settlesOpenDebts` is true.
+ * `settlesOpenDebts` is true. Refuses if there are none any more, because somebody else has entered the same payment.
  */
 function settleAutomatically(
-  { ledger }: SettlementSide,
+  { ledger, debt: debtTitle }: SettlementSide,
   bill: Bill,
   book: Book,
   { settlesOpenDebts }: { settlesOpenDebts: boolean },
@@ -234,7 +234,10 @@ function settleAutomatically(
   const openDebts = findOpenDebts(book, ledger, bill.payee_id, bill.id, bill)
     .filter((debt) => settlesOpenDebts || wasSettled(debt))
     .toSorted((a, b) => Number(wasSettled(b)) - Number(wasSettled(a)))
-  return allocateToDebts(openDebts, bill.money)
+  const settledDebts = allocateToDebts(openDebts, bill.money)
+  if (!settledDebts.length)
+    refuse(`该来往单位已没有未核销的${debtTitle},请核对是否重复记账,或关闭“抵消${debtTitle}”`)
+  return settledDebts
 }
 
 /**
