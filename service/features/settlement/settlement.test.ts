@@ -318,6 +318,18 @@ test.each(sideNames)(
 )
 
 test.each(sideNames)(
+  'a payment made from the debt of the wrong counterparty settles those of the right one after its correction (%s)',
+  (name) => {
+    const { addDebt, openAmounts, ask, side, bill, other } = open(name)
+    const [save, , , , , billId] = side.bill
+    const [wrong, right] = [addDebt(777), addDebt(777, { payee_id: other })]
+    const { id } = ask(save, { ...bill, money: 777, relation_id: wrong, relation_type: 1 })
+    ask(save, { [billId]: id, payee_id: other, is_receivablepayable_offset: 1 })
+    expect(openAmounts(wrong, right)).toEqual([777, 0])
+  },
+)
+
+test.each(sideNames)(
   "if the company allows it, payments can exceed a debt, but write-offs and offsets can't (%s)",
   (name) => {
     const { setUp, addDebt, settle, openAmounts, ask, side, bill, settledFields, party } = open(name)

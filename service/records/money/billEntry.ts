@@ -36,7 +36,8 @@ export function saveBill(context: Context, side: BillSide, fields: BillFields, d
     isChanged(fields, 'payee_id', existing) ||
     (existing?.is_receivablepayable_offset === 1 && isChanged(fields, 'payee_project_id', existing))
   const previousDebts = selectsDebtsAgain ? [] : undefined // undefined keeps them
-  const leavesRelatedDebt = existing?.relation_type === billRelationTypes.debt && debts?.length === 0
+  const leavesRelatedDebt =
+    existing?.relation_type === billRelationTypes.debt && (settlesOpenDebts || debts?.length === 0)
   const bill = book.save(
     kind,
     {
