@@ -19,7 +19,6 @@ import {
 } from '../../core'
 import { type Bill, type BillSide, billSides } from '../../records/money/bills'
 import { requireChargeWithinAmount, saveBill } from '../../records/money/billEntry'
-import { updateInvoiceRequests } from '../../records/money/invoiceRequests'
 import { type Debt, rightsToSettleDebt, debtSides } from '../../records/money/debts'
 import {
   pettyCashAmount,
@@ -120,13 +119,6 @@ function saveIncome(fields: RequestFields, context: Context) {
   return { id: bill.id }
 }
 
-function removeBill(context: Context, side: BillSide, id: string | undefined): void {
-  const { book } = context
-  const bill = book.get(side.kind, id)
-  book.remove(side.kind, id)
-  updateInvoiceRequests(context, side, { ...bill, is_recyclebin: 1 }, bill)
-}
-
 export const FinanceService = {
   SaveIncome: actionWithRight(
     (fields, context) => [
@@ -143,19 +135,15 @@ export const FinanceService = {
     applyRevoke: 'ApplyRevokeIncome',
     auditRevoke: 'AuditRevokeIncome',
     reopen: 'IncomeChangeStatus',
+    remove: 'DeleteIncome',
   }),
-  DeleteIncome: actionWithRight('income_list.delete', ({ incomeId }, context) =>
-    removeBill(context, billSides.income, incomeId),
-  ),
   ...approvalActions(billSides.expenditure.kind, 'expenditureId', {
     audit: 'AuditExpenditure',
     applyRevoke: 'ApplyRevokeExpenditure',
     auditRevoke: 'AuditRevokeExpenditure',
     reopen: 'ExpenditureChangeStatus',
+    remove: 'DeleteExpenditure',
   }),
-  DeleteExpenditure: actionWithRight('expenditure_list.delete', ({ expenditureId }, context) =>
-    removeBill(context, billSides.expenditure, expenditureId),
-  ),
 } satisfies Actions
 
 /**

@@ -167,11 +167,13 @@ function openInvoices(seed: number) {
   const steps = [bill, bill, saveDebt, sell, saveContract, payContract, change, change, change, change, issue, issue, issue, changeInvoiceNeed, offsetNegativeBill] // prettier-ignore
   const step = () => one(steps)(one(types))
 
-  /** Returns the amount of a record that had to be invoiced at first. */
-  function amountToInvoice({ contract_id, money, settled_list, total_amount, amount }: Reply): number {
+  /** Returns the amount of a record that had to be invoiced at first. Payments may have taken over a part of a debt. */
+  function amountToInvoice(record: Reply, takenOver: number): number {
+    const { contract_id, money, settled_list, invoiced_list, total_amount, amount } = record
+    const sum = (debts: Reply[]) => sumBy(debts, (debt) => debt.money)
     if (contract_id) return 0
-    if (money !== undefined) return money - sumBy(settled_list as Reply[], (debt) => debt.money)
-    return total_amount ?? amount
+    if (money !== undefined) return money - sum(settled_list) + sum(invoiced_list)
+    return total_amount ?? amount - takenOver
   }
 
   function check() {
@@ -183,6 +185,9 @@ function openInvoices(seed: number) {
       const records = Object.keys(invoiceSides[type].billCodes).flatMap((name) =>
         (book.all(kinds.get(name)!) as Reply[]).map((record) => ({ ...record, name })),
       ) as Reply[]
+      const takenOverDebts = records
+        .filter(({ audit_status }) => audit_status === 3)
+        .flatMap(({ invoiced_list }): Reply[] => invoiced_list ?? [])
       for (const payee_id of parties) {
         const [needed, spared] = [0, 1].map(
           (invoice_unneeded) =>
@@ -203,9 +208,16 @@ function openInvoices(seed: number) {
           const stands = record.audit_status === 3 && record.payee_id === payee_id
           if (!stands && record.payee_id === payee_id) expect(covered, of).toBe(0)
           const [open, rest] = [needed!.get(record.id) ?? 0, spared!.get(record.id) ?? 0]
-          expect(open + rest, of).toEqual(closeToSum(stands ? amountToInvoice(record) - covered : 0))
-          if (stands && record.is_need_invoice) expect(rest, of).toBe(0)
-          if (stands) expect(open * amountToInvoice(record), of).toBeGreaterThanOrEqual(0)
+          const takenOver = sumBy(
+            takenOverDebts.filter(({ id }) => id === record.id),
+            (debt) => debt.money,
+          )
+          const total = amountToInvoice(record, takenOver)
+          expect(open + rest, of).toEqual(closeToSum(stands ? total - covered : 0))
+          // A debt that needs an invoice leaves to its payments what they have taken over.
+          if (stands && record.is_need_invoice)
+            expect(rest, of).toEqual(closeToSum(record.invoiced_amount - takenOver))
+          if (stands) expect(open * total, of).toBeGreaterThanOrEqual(0)
           count += Number(!!open) + Number(!!rest)
           sums.get(payee_id)!.unopened += open
         }

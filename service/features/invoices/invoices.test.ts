@@ -108,48 +108,32 @@ test.each(both)('sold goods are invoiced once, however they were paid (%s)', (na
   finance(side.remove, { [side.id]: first })
 })
 
-test.each(both)('a debt is invoiced once if an invoice is wanted only for its payment (%s)', (name) => {
-  const { side, ask, book, company, bill, saveDebt, open, unneeded, finance, issue } = openInvoices(name)
-  const debt = saveDebt(500, { is_need_invoice: 0 })
-  book.save(periodLock, { type: 1, date: '2026-03-05' })
-  const pay = (money: number, more: object = {}) =>
-    bill(money, { [side.date]: '2026-03-06', is_receivablepayable_offset: 1, ...more })
-  pay(100, { is_need_invoice: 0 })
-  expect([open(), unneeded()]).toEqual([[], [[debt, '500.00']]])
-  const first = pay(200)
-  expect([open(), unneeded()]).toEqual([[[debt, '500.00']], []])
-  // Neither another payment nor a change or deletion counts the amount again.
-  const second = pay(100)
-  const invoice = issue({ [debt]: 200 })
-  finance(side.bill, { [side.id]: first, money: 150 })
-  finance(side.remove, { [side.id]: first })
-  expect(open()).toEqual([[debt, '300.00']])
-  // Once there is no such payment any more, the debt needs no invoice again.
-  finance(side.bill, { [side.id]: second, is_need_invoice: 0 })
-  expect([open(), unneeded()]).toEqual([[], [[debt, '300.00']]])
-  ask('DeleteInvoice', { InvoiceId: invoice })
-
-  // A later decision against the invoice stays in effect.
-  const last = pay(50)
-  ask('ChangeInvoiceUnneeded', { data_id: debt, data_type_id: side.codes[1], invoice_unneeded: 1 })
-  finance(side.bill, { [side.id]: last, detail: '补记' })
-  expect(open()).toEqual([])
-
-  // So does that for a debt if its payments start with the need for an invoice by default.
-  company.patch(user, company.actor.user.id, { is_need_invoice: 1 })
-  pay(20)
-  expect(open()).toEqual([])
-})
-
 test.each(both)(
-  'a payment with an invoice that is separated from its debt is invoiced itself (%s)',
+  'only the payment of a debt is invoiced if only the payment needs an invoice (%s)',
   (name) => {
-    const { side, bill, saveDebt, open, unneeded, finance } = openInvoices(name)
-    const debt = saveDebt(300, { is_need_invoice: 0 })
-    const id = bill(300, { is_receivablepayable_offset: 1 })
-    expect(open()).toEqual([[debt, '300.00']])
-    finance(side.bill, { [side.id]: id, cancellation_ids: '' })
-    expect([open(), unneeded()]).toEqual([[[id, '300.00']], [[debt, '300.00']]])
+    const { side, ask, company, bill, saveDebt, open, unneeded, finance, issue } = openInvoices(name)
+    const debt = saveDebt(1000, { is_need_invoice: 0 })
+    const pay = (money: number, more: object = {}) => bill(money, { is_receivablepayable_offset: 1, ...more })
+    pay(100, { is_need_invoice: 0 })
+    expect([open(), unneeded()]).toEqual([[], [[debt, '1000.00']]])
+    const payment = pay(400)
+    expect([open(), unneeded()]).toEqual([[[payment, '400.00']], [[debt, '600.00']]])
+    issue({ [payment]: 400 })
+    // If the debt needs an invoice after all, that doesn't contain the payment again.
+    const need = (invoice_unneeded: 0 | 1) =>
+      ask('ChangeInvoiceUnneeded', { data_id: debt, data_type_id: side.codes[1], invoice_unneeded })
+    need(0)
+    const last = pay(200)
+    expect([open(), unneeded()]).toEqual([[[debt, '600.00']], []])
+    need(1)
+    finance(side.bill, { [side.id]: last, detail: '补记' })
+    expect([open(), unneeded()]).toEqual([[[last, '200.00']], [[debt, '400.00']]])
+    finance(side.bill, { [side.id]: last, cancellation_ids: '' })
+    expect([open(), unneeded()]).toEqual([[[last, '200.00']], [[debt, '600.00']]])
+    // If the user's bills start with the need for an invoice, the debt decides.
+    company.patch(user, company.actor.user.id, { is_need_invoice: 1 })
+    pay(50)
+    expect(open()).toEqual([[last, '200.00']])
   },
 )
 

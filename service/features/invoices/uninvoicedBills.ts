@@ -116,11 +116,8 @@ function changeInvoiceNeed(
 ): void {
   const { kind, bill, side } = requireBillToInvoice(book, data_id, data_type_id)
   const is_need_invoice = invoice_unneeded === '1' ? 0 : 1
-  // A bill that needs no invoice may have been invoiced all the same.
   const { invoiced_amount } = deriveInvoicedAmount(side)({ ...bill, is_need_invoice }, book.withHiddenRecords)
-  // From now on, the need for an invoice of a debt no longer depends on its payments.
-  const fields = { is_need_invoice, invoiced_amount, is_invoice_requested: 0 }
-  book.patch(kind, bill.id, fields, { ignorePeriodLocks: true })
+  book.patch(kind, bill.id, { is_need_invoice, invoiced_amount }, { ignorePeriodLocks: true })
 }
 
 export const ContractInvoiceService = {

@@ -4,7 +4,7 @@ import { type Actions, type Context, actionWithRight } from '../../actions'
 import { type Book, type RequestFields, refuse, formatAmount } from '../../core'
 import { type BillFields, requireChargeWithinAmount, saveBill } from '../../records/money/billEntry'
 import { type Bill, type BillSide, billSides } from '../../records/money/bills'
-import { updateInvoiceRequests } from '../../records/money/invoiceRequests'
+import { deriveInvoicedDebts } from '../../records/money/invoicing'
 import { pendingDeductions } from '../../records/money/counterpartyBalances'
 import { subUnit } from '../../records/masterData/counterparties'
 import { type DebtSide, debtSides } from '../../records/money/debts'
@@ -53,8 +53,7 @@ function saveReceipt(context: Context, side: BillSide, fields: RequestFields) {
 }
 
 /** Settles more debts with an existing bill, up to its amount. The approval of the bill doesn't change. */
-function settleMoreDebts(context: Context, side: BillSide, debts: DebtSide, fields: RequestFields): void {
-  const { book } = context
+function settleMoreDebts({ book }: Context, side: BillSide, debts: DebtSide, fields: RequestFields): void {
   const bill = book.get(side.kind, fields[side.idField])
   const { id: billId, money, payee_id, owner_id } = bill
   if (!isPending(bill) && !isApproved(bill)) refuse('该账单未通过审核,不能核销')
@@ -78,8 +77,11 @@ function settleMoreDebts(context: Context, side: BillSide, debts: DebtSide, fiel
     isPayment: true,
   })
   // The debts that the bill has settled automatically are kept, and count as selected from now on.
-  const changedBill = book.patch(side.kind, billId, { settled_list, is_receivablepayable_offset: 0 })
-  updateInvoiceRequests(context, side, changedBill, bill)
+  const { invoiced_list } = deriveInvoicedDebts(debts.billKind)(
+    { ...bill, settled_list },
+    book.withHiddenRecords,
+  )
+  book.patch(side.kind, billId, { settled_list, invoiced_list, is_receivablepayable_offset: 0 })
 }
 
 /**

@@ -1,9 +1,8 @@
 import { billRelationTypes } from '../../../src/shared/bills'
 import type { Context } from '../../actions'
-import { type Book, refuse, round } from '../../core'
+import { refuse, round } from '../../core'
 import { requireUniqueCustomFields } from '../masterData/customFieldValues'
 import { requirePayableClaim } from './claimPayment'
-import { updateInvoiceRequests } from './invoiceRequests'
 import { recordPettyCashUse } from './loans'
 import type { SettledDebt } from './openDebts'
 import { updateSecondOffsetBill } from './offsetBills'
@@ -60,7 +59,6 @@ export function saveBill(context: Context, side: BillSide, fields: BillFields, d
   }
   if (existing) updateSecondOffsetBill(book, side, bill, existing)
   requireUniqueCustomFields(book, kind, bill)
-  updateInvoiceRequests(context, side, bill, existing)
   return bill
 }
 

@@ -78,6 +78,8 @@ export const settlementFields = {
   is_petty_cash_offset: int,
   /** The debts that the bill settles: calculated from the fields above, or chosen by the user. */
   settled_list: serverOnly(rows({ id: debtReference, payee_id: int, money, bad_amount: money })),
+  /** The settled debts that need no invoice themselves, with the amounts that are invoiced with this bill. */
+  invoiced_list: serverOnly(rows({ id: debtReference, payee_id: int, money })),
   /** What an employee's petty cash has paid of the bill. `employee_id` is 0 if the bill is a copy from another book. */
   petty_cash_list: serverOnly(rows({ employee_id: int, money })),
 }

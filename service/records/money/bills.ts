@@ -4,6 +4,7 @@ import { billRelationTypes } from '../../../src/shared/bills'
 import { pseudoAccountIds } from '../../../src/shared/accounts'
 import { shareTypes } from '../../../src/shared/shares'
 import {
+  type Book,
   type CopyContext,
   type Effect,
   type StoredRecord,
@@ -21,7 +22,15 @@ import { accountingDimensions } from '../masterData/accountingDimensions'
 import { claimBilledEffects, claimPaidEffects } from './expenseClaims'
 import { copySettledDebts } from './copiedSettlements'
 import { contractFields, contractPaymentEffects } from './contractPayments'
-import { deriveInvoicedAmount, invoiceFields, invoiceEffects } from './invoicing'
+import {
+  type InvoiceLedgerSide,
+  deriveInvoicedAmount,
+  deriveInvoicedDebts,
+  invoiceFields,
+  invoiceEffects,
+  invoiceLedgers,
+} from './invoicing'
+import { sumSettledDebts } from './openDebts'
 import { taskCostEffects, taskBillCountEffects } from './taskBills'
 import {
   pettyCashAmount,
@@ -102,9 +111,34 @@ function accountEffects(bill: Bill, { sign, flow }: { sign: 1 | -1; flow: number
     }))
 }
 
-/** Amount that is invoiced with this bill. Debts that the bill settles and contracts are invoiced themselves. */
-const amountToInvoice = ({ contract_id, money, settled_list }: Bill) =>
-  contract_id ? 0 : round(settled_list.reduce((rest, debt) => rest - debt.money, money))
+/**
+ * Returns the postings for what is invoiced with a bill. Contracts are invoiced themselves, and so are settled debts, except
+ * for those that the bill takes over.
+ */
+function billInvoiceEffects(side: InvoiceLedgerSide, bill: Bill): Effect[] {
+  const { contract_id, money, settled_list, invoiced_list } = bill
+  const amount = sumSettledDebts(invoiced_list) + money - sumSettledDebts(settled_list)
+  return [
+    ...invoiceEffects(side, bill, contract_id ? 0 : round(amount)),
+    ...invoiced_list.map(({ id: item, payee_id: party, money }) => ({
+      ledger: invoiceLedgers[side].unneededLedger,
+      item,
+      party,
+      amount: -money,
+    })),
+  ]
+}
+
+/** Creates the option `deriveFields`. */
+const deriveBillFields = (side: InvoiceLedgerSide) => (bill: Bill, book: Book) => {
+  const settlement = deriveSettlement(settlementSides[side])(bill, book)
+  return {
+    ...clearPseudoAccountCharge(bill),
+    ...settlement,
+    ...deriveInvoicedAmount(side)(bill, book),
+    ...deriveInvoicedDebts(side)({ ...bill, ...settlement }, book),
+  }
+}
 
 /**
  * Builds the fields that change when a bill is copied to another book. The copy has no links to other records. It settles
@@ -121,6 +155,7 @@ const copyOverridesFor = (debts: 'receivable' | 'payable') => (bill: Bill, copyi
   is_petty_cash_offset: 0,
   bad_amount: 0,
   settled_list: copySettledDebts(bill, debts, copying),
+  invoiced_list: [],
   petty_cash_list:
     bill.paytype_id > 0 && pettyCashAmount(bill) ? [{ employee_id: 0, money: pettyCashAmount(bill) }] : [],
   paytype_id: Math.max(bill.paytype_id, 0),
@@ -148,17 +183,13 @@ export const income = defineKind('income', billFields('category.incometype'), {
   alternativeViewRights: ({ relation_type }: Pick<Bill, 'relation_type'>) =>
     relation_type === billRelationTypes.memberPayment ? 'consume_list.view' : undefined,
   moneyFlows: [accountFlows.income],
-  deriveFields: (bill, book) => ({
-    ...clearPseudoAccountCharge(bill),
-    ...deriveSettlement(settlementSides.income)(bill, book),
-    ...deriveInvoicedAmount('income')(bill, book),
-  }),
+  deriveFields: deriveBillFields('income'),
   migrateFields: deriveAdvanceNumber(settlementSides.income),
   immediateEffects: (bill) => contractPaymentEffects(bill, bill.money),
   effects: (bill) => [
     ...accountEffects(bill, { sign: 1, flow: accountFlows.income }),
     ...settlementEffects(settlementSides.income, bill),
-    ...invoiceEffects('income', bill, amountToInvoice(bill)),
+    ...billInvoiceEffects('income', bill),
   ],
 })
 
@@ -172,11 +203,7 @@ export const expenditure = defineKind('expenditure', billFields('category.expend
   shareType: shareTypes.expense,
   module: 'expenditure_list',
   moneyFlows: [accountFlows.expense],
-  deriveFields: (bill, book) => ({
-    ...clearPseudoAccountCharge(bill),
-    ...deriveSettlement(settlementSides.expenditure)(bill, book),
-    ...deriveInvoicedAmount('expenditure')(bill, book),
-  }),
+  deriveFields: deriveBillFields('expenditure'),
   migrateFields: deriveAdvanceNumber(settlementSides.expenditure),
   immediateEffects: (bill) => [
     ...claimBilledEffects(bill),
@@ -188,7 +215,7 @@ export const expenditure = defineKind('expenditure', billFields('category.expend
     ...settlementEffects(settlementSides.expenditure, bill),
     ...claimPaidEffects(bill),
     ...taskCostEffects('expenditure', bill, bill.money),
-    ...invoiceEffects('expenditure', bill, amountToInvoice(bill)),
+    ...billInvoiceEffects('expenditure', bill),
   ],
 })
 

@@ -18,7 +18,6 @@ import {
   money,
   rightsToSettle,
   round,
-  serverOnly,
   text,
 } from '../../core'
 import { accountingDimensions } from '../masterData/accountingDimensions'
@@ -53,8 +52,6 @@ const debtFields = (side: 'receivable' | 'payable') => ({
   remark: text,
   ...accountingDimensions,
   ...invoiceFields,
-  /** 1: the debt only needs an invoice because one is wanted for a payment. */
-  is_invoice_requested: serverOnly(int),
   /** The document that the debt was made from, and its kind: 4 on a payable is an outsourcing task. */
   relation_id: idOf('outTask', { isWeak: true }),
   relation_type: int,

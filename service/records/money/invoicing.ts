@@ -2,7 +2,8 @@ import { type Book, type Effect, balance, int, notOverSettled, defineLedger, mon
 
 // How much of bills, debts and contracts must be invoiced: income by the company, expenses by the supplier. Each record is
 // an item of its side's ledger, and invoices reduce it. Amounts that need no invoice are in a second ledger, since they can
-// still be invoiced. Payments of debts aren't invoiced themselves, nor are bills and debts of a contract.
+// still be invoiced. A payment is invoiced only for the part of its debts that needs no invoice itself. Bills and debts of a
+// contract aren't invoiced.
 
 /** Ledgers of the amounts to be invoiced and of those that need no invoice. `item` is the bill, `party` the counterparty. */
 export const invoiceLedgers = {
@@ -21,7 +22,10 @@ for (const { uninvoicedLedger, unneededLedger } of Object.values(invoiceLedgers)
 
 export const invoiceFields = {
   is_need_invoice: int,
-  /** If the record needs no invoice: the amount that was invoiced all the same. */
+  /**
+   * Amount to which `is_need_invoice` doesn't apply. If the record needs no invoice, this amount was invoiced all the same. If
+   * a debt needs one, this amount is invoiced with its payments.
+   */
   invoiced_amount: money,
 }
 interface Invoiced {
@@ -31,20 +35,39 @@ interface Invoiced {
   invoiced_amount: number
 }
 
-/**
- * Returns the option `deriveFields` for bills, debts and contracts. This option is a function that calculates the field
- * `invoiced_amount`:
- * - For a record that needs no invoice: the amount that was invoiced all the same.
- * - For a record that needs an invoice: always 0.
- */
+/** Returns the option `deriveFields` for bills, debts and contracts, which calculates the field `invoiced_amount`. */
 export const deriveInvoicedAmount =
   (side: InvoiceLedgerSide) =>
-  ({ id: item, is_need_invoice }: Pick<Invoiced, 'id' | 'is_need_invoice'>, book: Book) => ({
-    invoiced_amount:
-      is_need_invoice === 1
-        ? 0
-        : round(-balance(book, invoiceLedgers[side].uninvoicedLedger, { item, without: item }).amount),
-  })
+  ({ id: item, is_need_invoice }: Pick<Invoiced, 'id' | 'is_need_invoice'>, book: Book) => {
+    const { uninvoicedLedger, unneededLedger } = invoiceLedgers[side]
+    const otherLedger = is_need_invoice === 1 ? unneededLedger : uninvoicedLedger
+    return { invoiced_amount: round(-balance(book, otherLedger, { item, without: item }).amount) }
+  }
+
+interface Payment extends Pick<Invoiced, 'id' | 'payee_id' | 'is_need_invoice'> {
+  user_id: number
+  settled_list: { id: number; payee_id: number; money: number }[]
+}
+
+/**
+ * Returns the field `invoiced_list` of a bill: the debts that are invoiced with this bill, because it needs an invoice and they
+ * don't, each with the amount.
+ */
+export const deriveInvoicedDebts =
+  (side: InvoiceLedgerSide) =>
+  ({ id: without, payee_id, is_need_invoice, user_id, settled_list }: Payment, book: Book) => {
+    // If all bills of the creator start with the need for an invoice, it wasn't chosen for this one. Then the debts decide.
+    const isDefault = () =>
+      book.query('select 1 from records where id = @user_id and is_need_invoice = 1', { user_id }).length > 0
+    if (!payee_id || is_need_invoice !== 1 || !settled_list.length || isDefault())
+      return { invoiced_list: [] }
+    const invoiced_list = settled_list.flatMap((debt) => {
+      const unneeded = balance(book, invoiceLedgers[side].unneededLedger, { item: debt.id, without })
+      const money = Math.min(debt.money, unneeded.amount)
+      return money > 0 ? [{ id: debt.id, payee_id: debt.payee_id, money }] : []
+    })
+    return { invoiced_list }
+  }
 
 /**
  * Returns the ledger postings that record whether `amount` has to be invoiced. Use them as effects of a bill, debt or
@@ -53,11 +76,10 @@ export const deriveInvoicedAmount =
 export function invoiceEffects(side: InvoiceLedgerSide, record: Invoiced, amount: number): Effect[] {
   const { id: item, payee_id: party, is_need_invoice, invoiced_amount } = record
   if (!party) return []
-  // A record that needs no invoice may have got one all the same. Only the invoiced part then counts as to be invoiced.
   // The amount of a credit is below 0.
   const sign = Math.sign(amount)
-  const invoicedPart = sign * Math.max(0, Math.min(sign * amount, sign * invoiced_amount))
-  const amountToInvoice = is_need_invoice === 1 ? amount : invoicedPart
+  const exception = sign * Math.max(0, Math.min(sign * amount, sign * invoiced_amount))
+  const amountToInvoice = is_need_invoice === 1 ? round(amount - exception) : exception
   const { uninvoicedLedger, unneededLedger } = invoiceLedgers[side]
   return [
     { ledger: uninvoicedLedger, item, party, amount: amountToInvoice },
