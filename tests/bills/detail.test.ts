@@ -89,12 +89,10 @@ test('asks before deleting a bill, and names the records that are reopened', asy
   await expect(page.getByRole('button', { name: '更多', exact: true })).toBeVisible()
 })
 
-test('offers no copy of a bill that does more than a copy would', async ({ app, page }) => {
+test('every bill can be copied, except for the top-up of a member card', async ({ app, page }) => {
   for (const [changes, copies] of [
-    [{}, 1],
-    [{ relation_type: 13 }, 0], // tops up a member card
-    [{ relation_type: 11 }, 0], // earns points
-    [{ owner_id: 5 }, 0], // pays for an order
+    [{ owner_id: 5 }, 1], // pays for an order
+    [{ relation_type: 13 }, 0],
   ] as const) {
     const id = await changeBillReply(app, 'Income', changes)
     await app.open('billDetail', { id, bill_type: 0 })

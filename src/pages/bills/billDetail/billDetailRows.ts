@@ -24,15 +24,6 @@ export type Bill = RecordOf<
 
 export const isDeleted = (bill: Bill) => bill.is_recyclebin === 1
 
-/**
- * Returns whether a bill can be copied. A copy is an ordinary bill: it would neither top up a member card nor earn points, and
- * wouldn't pay for the order that the bill belongs to.
- */
-export const canCopy = ({ owner_id, relation_type }: Bill) =>
-  !owner_id &&
-  relation_type !== billRelationTypes.memberTopUp &&
-  relation_type !== billRelationTypes.memberPayment
-
 /** Returns the status to be shown for a bill, or undefined if there is none. */
 export const billDisplayState = (bill: Bill): RecordState | undefined =>
   bill.revoke_status === revocationStatuses.open
