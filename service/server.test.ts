@@ -442,6 +442,16 @@ test('rejects clients without the app’s password', async () => {
   expect((await ask('UserService', { ...login, ...client })).ReturnValue).toBe('true')
 })
 
+test('slows down guessing the key of a shared link, which needs no password of the app', async () => {
+  stopClock()
+  const { ask } = start({ appPassword: 'local0service0go' })
+  const replies: Reply[] = []
+  for (let n = 0; n < 6; n++)
+    replies.push(await ask('UserService', { action: 'GetSharedRecord', share_key: n }))
+  expect(replies.map(({ is_paused = 0 }) => is_paused)).toEqual([0, 0, 0, 0, 0, 1])
+  expect(replies[0]!.ReturnMessage).toContain('链接已失效')
+})
+
 test('rejects requests of foreign web pages, and GET requests that could change data', async () => {
   const { app } = start({ allowedHosts: parseHostNames('shop.example.com,https://Books.example.com:8443/') })
   const login = new URLSearchParams({ action: 'Login', loginName: signIn.administrator.name, password: 'x' })

@@ -54,6 +54,9 @@ const allowedByGet = [
   'StockService.SelectProductByBarcode',
 ]
 
+/** Actions that static pages call. Their requests contain no client password, since only the app knows it. */
+const allowedWithoutApp = ['UserService.GetSharedRecord']
+
 /** Creates the HTTP server of the built app, the uploaded files and the services (`/FinanceService.ashx`). */
 export function createServer(db: Db, options: ServerOptions = {}): Hono {
   const { files = join(tmpdir(), `books-${process.pid}`), allowedHosts = [], log = console.log } = options
@@ -189,11 +192,12 @@ export function answer(
   appPassword?: string,
 ): Record<string, unknown> {
   try {
-    if (appPassword && (fields.appAccount !== appAccount || fields.appPassword !== appPassword))
-      refuse('应用账号验证失败')
-    const action = actions.get(`${service}.${fields.action}`)
+    const name = `${service}.${fields.action}`
+    const isFromApp = fields.appAccount === appAccount && fields.appPassword === appPassword
+    if (appPassword && !isFromApp && !allowedWithoutApp.includes(name)) refuse('应用账号验证失败')
+    const action = actions.get(name)
     if (!action) {
-      base.log(`There is no action ${toLogLine(`${service}.${fields.action}`)}.`)
+      base.log(`There is no action ${toLogLine(name)}.`)
       refuse('本地服务暂不支持该操作')
     }
     validateFields(fields)

@@ -185,6 +185,7 @@ create index if not exists records_numbered on records (book, length(number), nu
 create index if not exists records_awaiting on records (book, payee_id, kind) where audit_status = ${auditStatuses.pending} and deleted = 0;
 -- Login names are unique.
 create unique index if not exists records_login on records (fields ->> '$.user_name') where kind = 'user' and deleted = 0;
+create index if not exists records_shared on records (fields ->> '$.share_key') where kind = 'share' and deleted = 0;
 create index if not exists effects_of_record on effects (record);
 create index if not exists effects_of_items on effects
   (book, ledger, item, date, record, party, flow, amount, charge, quantity);

@@ -180,7 +180,7 @@ test('a bill can settle only open amounts, and only with the right to do so', as
   await expect(app.toast).toHaveText('暂无收回应收款权限')
 })
 
-test('shares a bill by a link that works until links are reset', async ({ app, page }) => {
+test('shares a bill by a link that works until links are reset', async ({ app, page, browser }) => {
   await page.addInitScript(() =>
     Object.assign(navigator, { share: async (data: object) => console.info('shared', JSON.stringify(data)) }),
   )
@@ -207,6 +207,9 @@ test('shares a bill by a link that works until links are reset', async ({ app, p
       /\/cashshare\/index\.html#\/pages\/billDetail\/billDetail\?share_key=\w{32}&bill_type=1$/,
     ),
   })
+  const supplier = await browser.newPage() // has no session
+  await supplier.goto(first.url)
+  await expect(supplier.getByRole('heading')).toHaveText('支出账单')
 
   for (const answer of ['取消', '确定']) {
     await choose('重置分享')
@@ -214,7 +217,11 @@ test('shares a bill by a link that works until links are reset', async ({ app, p
     await page.getByRole('button', { name: answer }).click()
   }
   await expect(app.toast).toHaveText('重置分享成功')
-  expect((await share()).url).not.toBe(first.url)
+  await supplier.reload()
+  await expect(supplier.getByText('链接已失效')).toBeVisible()
+  await supplier.goto((await share()).url)
+  await expect(supplier.getByRole('heading')).toHaveText('支出账单')
+  await supplier.close()
 })
 
 test("shows no actions if the bill can't be loaded, and keeps a bill that was loaded before", async ({

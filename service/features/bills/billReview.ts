@@ -1,13 +1,9 @@
-import { randomBytes } from 'node:crypto'
-import { type Actions, type Context, signedInAction, canOpen, viewAction } from '../../actions'
+import { type Actions, type Context, canOpen, viewAction } from '../../actions'
 import {
   type RequestFields,
   allowedActions,
   balance,
   listBalanceChanges,
-  kinds,
-  moduleOf,
-  refuse,
   approvalTrail,
   formatAmount,
 } from '../../core'
@@ -26,10 +22,9 @@ import { listDealsOfBill } from '../../records/deals/dealLinks'
 import { relatedRowIfVisible, toBillReply, canOpenSource } from '../../records/money/billReply'
 import { type Bill, type BillSide, billSides, expenditure, income } from '../../records/money/bills'
 import { reminderPermission } from '../../records/office/reminders'
-import { share } from '../../records/office/shares'
 import { creatorName } from '../../records/office/users'
 
-// The detail page of a bill, and the keys of shared links.
+// The detail page of a bill.
 
 function detail(side: BillSide, bill: Bill, context: Context) {
   const { book, company, hasRight } = context
@@ -140,32 +135,3 @@ function toBalanceReply({ book, hasRight }: Context, { id, paytype_list }: Bill)
     balance_time: time,
   }
 }
-
-/** Finds the stored key of a shared link, if the record has one. A key opens only this record, until it is replaced. */
-function findShare({ book, requireRight, user }: Context, share_type = '', data_id = '') {
-  // Sales and purchase contracts have the same `share_type`.
-  const shareableKinds = [...kinds.values()].filter(({ shareType }) => shareType === Number(share_type))
-  const kind =
-    shareableKinds.find((kind) => book.find(kind, data_id)) ?? shareableKinds[0] ?? refuse('该数据暂不能分享')
-  const record = book.find(kind, data_id)
-  if (!record || !book.isInvolved(record, user.id)) requireRight(`${moduleOf(kind, record)}.view`)
-  const { id } = record ?? refuse('数据不存在或已被删除')
-  const shareFields = { share_type, data_id: id }
-  return { shareFields, storedShare: book.first(share, shareFields) }
-}
-const createShareKey = () => randomBytes(16).toString('hex')
-
-export const UserService = {
-  CreateShare: signedInAction(({ share_type, data_id }, context) => {
-    const { shareFields, storedShare } = findShare(context, share_type, data_id)
-    const { share_key } =
-      storedShare ?? context.book.save(share, { ...shareFields, share_key: createShareKey() })
-    return { share_key }
-  }),
-
-  /** Replaces the key, so that links sent before no longer work. */
-  ResetShare: signedInAction(({ share_type, data_id }, context) => {
-    const { storedShare } = findShare(context, share_type, data_id)
-    if (storedShare) context.book.save(share, { share_key: createShareKey() }, storedShare.id)
-  }),
-} satisfies Actions
