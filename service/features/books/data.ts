@@ -52,8 +52,8 @@ function parseSelectedDatasets(module_list = ''): Dataset[] {
 
 export const UserService = {
   /**
-   * The datasets that can be cleared, by module; all of them are checked. If the request contains a selection, `in_the_way`
-   * says why it can't be cleared, so that the user knows before a code is sent.
+   * The datasets that can be cleared, by module. None is checked, so that nobody clears what he hasn't chosen. If the request
+   * contains a selection, `in_the_way` says why it can't be cleared, so that the user knows before a code is sent.
    */
   GetBookModuleList: adminAction(({ module_list }, { db, book }) => {
     const modules = [...new Set(datasetEntries.map(([, { module }]) => module))]
@@ -64,7 +64,7 @@ export const UserService = {
         title,
         child: datasetEntries
           .filter(([, { module }]) => module === title)
-          .map(([name, dataset]) => ({ title: dataset.title, data: name, is_checked: 1 })),
+          .map(([name, dataset]) => ({ title: dataset.title, data: name, is_checked: 0 })),
       })),
       in_the_way: refusalText || '',
     }
