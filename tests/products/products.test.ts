@@ -1,4 +1,4 @@
-import { type App, expect, test, today } from '../app'
+import { type App, button, expect, test, today } from '../app'
 import { addGoods, boxed } from './goods'
 
 test('a new product gets a category, units, prices and opening stock', async ({ app, page }) => {
@@ -329,4 +329,21 @@ test('reloading a product form shows changes by other users, including custom fi
   await expect(page.locator('.van-cell', { hasText: warehouse_name })).toContainText('7')
   await save.click()
   await expect(app.toast).toHaveText(/成功/)
+})
+
+test('hides the prices of further units from users who may not see prices, and keeps them', async ({
+  app,
+  page,
+}) => {
+  const { ids } = await addGoods(app, { 花盆: { ...boxed, vice_unit_purchase_price1: 60 } })
+  await app.restrictClerk({ stock_product_list: { show: 1, view: 1, edit: 1, viewsaleprice: 1 } })
+  await app.open('editorErpGoods', { productId: ids.花盆! }, { as: 'clerk' })
+  await button(page, /^单位/).click()
+  await expect(page.getByPlaceholder('输入副单位销售价')).toHaveValue('100')
+  await expect(page.getByPlaceholder('输入副单位采购价')).toHaveCount(0)
+  await button(page, '保存').click()
+  await expect(app.top).toHaveAttribute('data-page', 'editorErpGoods')
+  await button(page, '保存').click()
+  await expect(app.toast).toHaveText('成功')
+  expect(app.sent('SaveProduct')).toMatchObject([{ vice_unit_purchase_price1: '60' }])
 })
