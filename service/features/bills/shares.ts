@@ -3,7 +3,7 @@ import { type Actions, type Context, publicAction, signedInAction } from '../../
 import { createContextForUser } from '../../context'
 import { Book, companiesBookId, jsonPath, kinds, moduleOf, refuse } from '../../core'
 import { verifyRandomKey } from '../../core/passwordHashing'
-import { canSendAmounts } from '../../records/deals/dealLinks'
+import { canSendAmounts, requireVisibleQuotation } from '../../records/deals/dealLinks'
 import { share } from '../../records/office/shares'
 import { describeForOthers } from './sharedDetails'
 
@@ -23,6 +23,7 @@ function findShare(context: Context, share_type = '', data_id = '') {
   const { kind, record } = findSharedRecord(book, share_type, data_id)
   if (!record || !book.isInvolved(record, user.id)) requireRight(`${moduleOf(kind, record)}.view`)
   if (!record) refuse('数据不存在或已被删除')
+  requireVisibleQuotation(context, record)
   // The link shows the amounts.
   if (!canSendAmounts(context, { kind, record })) refuse('暂无该权限')
   const shareFields = { share_type, data_id: record.id }

@@ -6,7 +6,6 @@ import {
   type Book,
   type RequestFields,
   type Shape,
-  accountBook,
   allowedActions,
   balance,
   moneyRight,
@@ -14,11 +13,9 @@ import {
   jsonPath,
   moduleOf,
   omit,
-  refuse,
   round,
   approvalTrail,
   formatAmount,
-  isAdministrator,
 } from '../../core'
 import { omitUnavailableReferences } from '../../core/references'
 import { createCustomFieldFormatter } from '../../records/masterData/customFieldValues'
@@ -36,7 +33,12 @@ import {
   remainingQuantities,
   stockStepSigns,
 } from '../../records/goods/stockSteps'
-import { listLinkedDeals, maskLinkedAmounts, canSendAmounts } from '../../records/deals/dealLinks'
+import {
+  listLinkedDeals,
+  maskLinkedAmounts,
+  canSendAmounts,
+  requireVisibleQuotation,
+} from '../../records/deals/dealLinks'
 import { calculateCostsAndCommissions } from '../../records/deals/lineCosts'
 import { allowedProfitActions, canSeeProfit } from '../../records/deals/profit'
 import { returnableGoodsLookup } from '../../records/deals/returnRounding'
@@ -200,15 +202,10 @@ const findConversionNumbers = ({ withHiddenRecords: book }: Book, { kind }: Trad
     .map(({ order_no }) => order_no)
 
 function toDetailReply(side: TradeSide, document: Document, context: Context) {
-  const { book, hasRight, user, company } = context
+  requireVisibleQuotation(context, document)
+  const { book, hasRight } = context
   const { kind, modules } = side
   const op_type = parseDocumentType(document)
-  // A company can reserve quotations for their creators, approvers and administrators.
-  const isReservedQuotation =
-    document.order_status === orderStatuses.quotation &&
-    company.get(accountBook, book.id).is_show_quotation_self === 1
-  if (isReservedQuotation && !isAdministrator(user) && !book.isInvolved(document, user.id))
-    refuse('该报价单仅录入员可见')
   const allowed = allowedActions(book, kind, document, hasRight)
   const flag = (isAllowed: boolean) => (isAllowed && !document.is_recyclebin ? '1' : '0')
   const isClosed = document.order_status === orderStatuses.closed

@@ -575,7 +575,11 @@ test('each kind of document has its own rights, and quotations can be limited to
   expect(seen()).toBe(1)
   company.patch(accountBook, book.id, { is_show_quotation_self: 1 })
   expect(seen()).toBe(0)
-  expect(() => other.ask('StockService.GetSalesInfo', { salesId: id })).toThrow('该报价单仅录入员可见')
+  for (const [action, fields] of [
+    ['StockService.GetSalesInfo', { salesId: id }],
+    ['UserService.CreateShare', { share_type: 4, data_id: id }],
+  ] as const)
+    expect(() => other.ask(action, fields)).toThrow('该报价单仅录入员可见')
   const user_list = [{ user_id: other.id, user_name: '', audit_user_group_id: 0 }]
   book.save(auditSetting, { workflow_type: 11, audit_mode: 1, audit_user_list: user_list })
   const asked = quoting.ask('StockService.SaveSales', quote)

@@ -4,10 +4,13 @@ import { type Context, canOpen } from '../../actions'
 import {
   type LinkedRecord,
   type BaseRecord,
+  accountBook,
+  isAdministrator,
   toLinkRow,
   moneyRight,
   maskedAmount,
   findLinked,
+  refuse,
 } from '../../core'
 import { type Document } from './documents'
 import { hideRowAmounts } from './documentReply'
@@ -52,6 +55,18 @@ export function canSendAmounts({ hasRight }: Context, deal: Pick<LinkedRecord, '
   const documentModules = Object.values(tradeSides).flatMap((side) => Object.values(side.modules))
   const modulesOfNewDocuments = isContract ? [modules[0]!] : [modules[0]!, ...documentModules]
   return canUseAmounts || modulesOfNewDocuments.some((module) => hasRight(`${module}.add`))
+}
+
+/**
+ * Throws a refusal if `record` is a quotation that the user may not see. A company can reserve quotations for their creators,
+ * approvers and administrators.
+ */
+export function requireVisibleQuotation({ book, company, user }: Context, record: BaseRecord): void {
+  const isReserved =
+    (record as Partial<Document>).order_status === orderStatuses.quotation &&
+    company.get(accountBook, book.id).is_show_quotation_self === 1
+  if (isReserved && !isAdministrator(user) && !book.isInvolved(record, user.id))
+    refuse('该报价单仅录入员可见')
 }
 
 /**
