@@ -53,9 +53,10 @@ export const UserService = {
        where kind = 'share' and deleted = 0 and fields ->> ${jsonPath(share, 'share_key')} = @share_key`,
       { share_key },
     )
-    if (!verifyRandomKey('shared link', !!found)) refuse('链接已失效,请向对方索取新的链接')
-    const context = createContextForUser(0, new Book(base.db, found!.book, actor), base)
-    const { share_type, data_id } = context.book.get(share, found!.id)
+    if (!verifyRandomKey('shared link', !!found) || !found) refuse('链接已失效,请向对方索取新的链接')
+    // Without a user, this is the context of the administrator, so that nothing is hidden from the sums.
+    const context = createContextForUser(0, new Book(base.db, found.book, actor), base)
+    const { share_type, data_id } = context.book.get(share, found.id)
     const { kind, record } = findSharedRecord(context.book, share_type, data_id)
     return {
       SharedInfo: {
