@@ -41,7 +41,7 @@ const describeBill = (bill: Bill) => ({
 
 function describeDocument(side: TradeSide, document: Document) {
   const { order_no, order_status, op_type, contract_id } = document
-  const { amount, amount_balance, order_status_cn } = toDocumentReply(side, document)
+  const { amount, amount_balance, set_off, order_status_cn } = toDocumentReply(side, document)
   const isMoneyReceived = (side.name === 'sales') === (op_type === documentTypes.order)
   // An order that delivers a contract is paid with the contract.
   const hasPayments = order_status === orderStatuses.closed && !contract_id
@@ -49,6 +49,7 @@ function describeDocument(side: TradeSide, document: Document) {
     ...(order_status === orderStatuses.quotation && { title: order_status_cn }),
     ...describeDeal(document, order_no, side.name, [
       [isMoneyReceived ? '已收金额' : '已付金额', hasPayments ? amount : ''],
+      ['冲抵金额', Number(set_off) ? set_off : ''],
       [isMoneyReceived ? '应收余额' : '应付余额', hasPayments ? amount_balance : ''],
     ]),
   }

@@ -31,6 +31,7 @@ test('a shared link shows what others may see of each kind of record', () => {
       ['优惠金额', '-5.50'],
       ['合计', '424.50'],
       ['已收金额', '400.00'],
+      ['冲抵金额', ''],
       ['应收余额', '24.50'],
     ],
   })
