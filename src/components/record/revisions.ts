@@ -57,7 +57,7 @@ export function trackRecordFromBelow(page: Page, id: unknown, revision: unknown)
     closePage()
     if (below) reloadPage(below)
   }
-  if (revision) track(page, id, { revision, isMain: true, reload })
+  if (Number(revision)) track(page, id, { revision, isMain: true, reload })
 }
 
 /**

@@ -44,7 +44,7 @@ export type CounterpartyForm = ReturnType<typeof emptyCounterpartyForm>
 
 export interface Counterparty extends CounterpartyForm {
   id: number
-  revision: number
+  revision?: number
   customer_type: NumericValue
   customer_type_name: string
   category_id: NumericValue

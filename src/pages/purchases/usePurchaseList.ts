@@ -15,9 +15,9 @@ export interface PurchaseListLine {
   unit: string
   allow_decimal: number
   quantity: number
-  /** The parts of `quantity` that are bought, and not bought yet. */
-  bought_quantity: number
-  waiting_quantity: number
+  /** The parts of `quantity` that are bought, and not bought yet. Only the local service sends them. */
+  bought_quantity?: number
+  waiting_quantity?: number
   purchase_price: number | string
   /** Stock in all warehouses, in the line's unit. */
   stock_count: number
@@ -87,6 +87,10 @@ export function usePurchaseList(status: () => number, options: Partial<ListOptio
   void addOptions(2, departments, { listField: 'DepartmentList', nameField: 'department_name' })
   return { selectedOptions, search, menus, list, reload: () => list.load({ overlay: true }) }
 }
+
+/** Returns how much of a line is left to buy, in its unit. */
+export const quantityToBuy = ({ waiting_quantity, quantity }: PurchaseListLine) =>
+  waiting_quantity ?? quantity
 
 /** Returns the empty picker fields for what goods are bought for: supplier, project, employee and department. */
 export const emptyPurposeFields = () => emptyPickerFields('payee', 'project', 'employee', 'department')
