@@ -41,6 +41,10 @@ test('partial returns refund carriage and discount in proportion, and the last o
   }
   expect(taken).toEqual({ carriage: 10, discount_amount: 25 })
   expect(calculateReturnedCharges(toReturnableOrder(order), [])).toEqual({ carriage: 0, discount_amount: 0 })
+
+  // The remote services only send the returned quantities.
+  const product_list = [{ id: 1, quantity: 3, refund_quantity: 1, amount: 30 }, order.product_list[1]!]
+  expect(toReturnableOrder({ ...order, product_list })).toMatchObject({ carriage: 9, discount_amount: 22.5 })
 })
 
 test('the return of the last goods contains the cents that earlier returns have lost, until it is changed', () => {

@@ -10,21 +10,28 @@ type Row = Record<string, any>
  * - Lines that were returned completely are omitted.
  */
 export function toReturnableOrder(order: Row): Row {
-  const remainingAmount = (name: 'carriage' | 'discount_amount') => {
-    const returnedBefore = Number(order[`refund_${name}`] || 0)
-    return Math.max(0, roundToCents(Number(order[name] || 0) - returnedBefore))
-  }
   const toReturnableLine = (line: Row) => {
     const orderedQuantity = Number(line.quantity)
     const returnedBefore = Number(line.refund_quantity || 0)
     const quantity = roundTo6Digits(orderedQuantity - returnedBefore)
     return { ...line, quantity, amount: (Number(line.amount) * quantity) / orderedQuantity }
   }
+  const lines: Row[] = order.product_list.map(toReturnableLine)
+  const sumAmounts = (rows: Row[]) => rows.reduce((sum, { amount }) => sum + (Number(amount) || 0), 0)
+  const remainingGoods = sumAmounts(lines)
+  const returnedGoods = sumAmounts(order.product_list) - remainingGoods
+  const remainingAmount = (name: 'carriage' | 'discount_amount') => {
+    const orderAmount = Number(order[name] || 0)
+    const returnedBefore = order[`refund_${name}`]
+    // Only the local service sends what earlier returns have refunded. Otherwise their goods tell.
+    if (returnedBefore === undefined) return prorate(orderAmount, [remainingGoods, returnedGoods])[0]!
+    return Math.max(0, roundToCents(orderAmount - Number(returnedBefore)))
+  }
   return {
     ...order,
     carriage: remainingAmount('carriage'),
     discount_amount: remainingAmount('discount_amount'),
-    product_list: order.product_list.map(toReturnableLine).filter(({ quantity }: Row) => quantity > 0),
+    product_list: lines.filter(({ quantity }) => quantity > 0),
   }
 }
 
