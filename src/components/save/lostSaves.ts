@@ -21,7 +21,7 @@ async function fetchOutcome(save_key: string): Promise<Outcome | undefined> {
   try {
     const fields = { action: 'GetSaveResult', ...sessionFields(), asked_key: save_key }
     const { data } = await postHttp(UserServiceUrl, fields)
-    if (data.ReturnValue !== 'true') return 'unknown'
+    if (data.ReturnValue !== 'true' || data.is_saved === undefined) return 'unknown'
     return Number(data.is_saved) === 1 ? 'done' : 'undone'
   } catch (error) {
     if (!(error instanceof RequestError)) throw error
