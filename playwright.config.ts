@@ -26,7 +26,7 @@ const unused = [
   'PreconnectToSearch',
 ]
 
-export default defineConfig({
+export default defineConfig<{ sendsLocalFields: boolean }>({
   testDir: 'tests',
   outputDir: process.env.DIST ? `${process.env.DIST}-results` : 'test-results',
   fullyParallel: true,
@@ -37,6 +37,11 @@ export default defineConfig({
   timeout: 90_000,
   expect: { timeout: 15_000 },
   reporter: process.env.CI ? 'line' : 'list',
+  projects: [
+    { name: 'local' },
+    // The app has to work with the remote services, too, which don't send all fields of the local service.
+    { name: 'remote', grep: /@remote/, use: { sendsLocalFields: false } },
+  ],
   use: {
     viewport: { width: 390, height: 844 },
     hasTouch: true,

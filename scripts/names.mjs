@@ -50,8 +50,15 @@ function generateFeatureModules() {
   return `export type FeatureModules = ${files
     .map((name) => `\n  & typeof import('../../service/features/${name.replace(/\.ts$/, '')}')`)
     .join('')}
+export type RemoteField = ${listRemoteFields()
+    .map((name) => `\n  | '${name}'`)
+    .join('')}
 `
 }
+
+/** Returns the names of the fields in replies of the remote services. Other fields are only sent by the local service. */
+const listRemoteFields = () =>
+  readFileSync(join(root, 'src/common/remoteFields.txt'), 'utf8').trim().split('\n')
 
 /** Leaves a file alone that is up to date, so that nothing is rebuilt because of it. */
 function writeIfChanged(path, text) {

@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync } from 'node:fs'
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -217,8 +217,21 @@ function removeNewArrayMethods() {
     Reflect.deleteProperty(Array.prototype, method)
 }
 
-export const test = base.extend<{ app: App }>({
-  app: async ({ page }, use) => {
+const remoteFields = new Set(readFileSync('src/common/remoteFields.txt', 'utf8').split('\n'))
+/** Removes the fields that only the local service sends from a reply. */
+async function removeLocalFields(response: Response) {
+  if (!response.headers.get('Content-Type')?.startsWith('application/json')) return response
+  const isIndexOrCustomField = (name: string) => /^(cf_)?\d*$/.test(name)
+  const reply = JSON.parse(await response.text(), (name, value) =>
+    isIndexOrCustomField(name) || remoteFields.has(name) ? value : undefined,
+  )
+  return Response.json(reply)
+}
+
+export const test = base.extend<{ app: App; sendsLocalFields: boolean }>({
+  /** False: the service sends only the fields that the remote services send, too. */
+  sendsLocalFields: [true, { option: true }],
+  app: async ({ page, sendsLocalFields }, use) => {
     const files = mkdtempSync(join(tmpdir(), 'app-test-'))
     const db = createTestBooks(today)
     const errors: string[] = []
@@ -229,8 +242,12 @@ export const test = base.extend<{ app: App }>({
       dist: process.env.DIST,
       log: (line) => (line.startsWith('SMS') ? messages : errors).push(line),
     })
+    const fetch: typeof server.fetch = async (...request) => {
+      const response = await server.fetch(...request)
+      return sendsLocalFields ? response : removeLocalFields(response)
+    }
     const listening = await new Promise<ServerType>((ready) => {
-      const started = serve({ fetch: server.fetch, hostname: '127.0.0.1', port: 0 }, () => ready(started))
+      const started = serve({ fetch, hostname: '127.0.0.1', port: 0 }, () => ready(started))
     })
     const { port } = listening.address() as AddressInfo
     const app = new App(page, `http://127.0.0.1:${port}`, db, messages)

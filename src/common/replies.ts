@@ -1,4 +1,4 @@
-import type { FeatureModules } from './featureModules'
+import type { FeatureModules, RemoteField } from './featureModules'
 
 // Types of the service's replies, derived from the code of its actions. A wrong service, action or field doesn't compile. If
 // the action is only known at run time, the reply has the type `any`.
@@ -11,7 +11,7 @@ type KeyOf<T> = T extends unknown ? keyof T : never
 type ValueOf<T, Name> = T extends unknown ? (Name extends keyof T ? T[Name] : never) : never
 /**
  * The type of a reply, or of a part of it, as `normalizeReplyField` leaves it: switches are numbers, and null is replaced.
- * Merges the fields of a union.
+ * Merges the fields of a union. Fields that only the local service sends may be undefined.
  */
 type Normalized<T> = 0 extends 1 & T
   ? any
@@ -20,7 +20,11 @@ type Normalized<T> = 0 extends 1 & T
     : [T] extends [readonly unknown[]]
       ? Normalized<T[number]>[]
       : [T] extends [object]
-        ? { [Name in KeyOf<T>]: NormalizedField<Name, NonNullable<ValueOf<T, Name>>> }
+        ? {
+            [Name in KeyOf<T>]:
+              | NormalizedField<Name, NonNullable<ValueOf<T, Name>>>
+              | (Name extends RemoteField ? never : undefined)
+          }
         : T
 type NormalizedField<Name, T> = Name extends 'action_list'
   ? Record<KeyOf<T>, number>

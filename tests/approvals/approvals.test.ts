@@ -3,7 +3,7 @@ import { type App, expect, test, today } from '../app'
 const tap = (app: App, name: string | RegExp) =>
   app.top.getByRole('button', { name, exact: typeof name === 'string' }).click()
 
-test('an approver sees pending records by type, and approves several at once with one remark', async ({
+test('an approver sees pending records by type, and approves several at once with one remark @remote', async ({
   app,
 }) => {
   await app.open('checkBillNumberManage')

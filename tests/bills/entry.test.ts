@@ -59,7 +59,10 @@ test('enters an expense with four taps and an amount', async ({ app, page }) => 
   await expect(todayExpense).not.toHaveText(before!)
 })
 
-test('enters an income with a handling charge, a settled debt and custom fields', async ({ app, page }) => {
+test('enters an income with a handling charge, a settled debt and custom fields @remote', async ({
+  app,
+  page,
+}) => {
   app.answer('GetCustomerList', {
     RecordCount: 2,
     CustomerList: [

@@ -2,7 +2,7 @@ import { button, enter, expect, expectChecks, test } from '../app'
 import { addMember } from '../members/member'
 import { addGoods } from '../products/goods'
 
-test('a member pays the discounted price with card and cash, and reopening the order returns both', async ({
+test('a member pays the discounted price with card and cash, and reopening the order returns both @remote', async ({
   app,
   page,
 }) => {

@@ -61,7 +61,7 @@ async function openWorkshop(app: App) {
   return { ids, warehouse, staff, make, stock, startTask }
 }
 
-test('plans a task, issues material, reports work, inspects the product and stocks it in', async ({
+test('plans a task, issues material, reports work, inspects the product and stocks it in @remote', async ({
   app,
   page,
 }) => {

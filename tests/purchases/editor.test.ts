@@ -10,7 +10,7 @@ async function pick(page: Parameters<typeof button>[0], name: string) {
   await button(page, '选好了').click()
 }
 
-test('lines of the purchase list are added to a purchase without merging them with its other lines', async ({
+test('lines of the purchase list are added to a purchase without merging them with its other lines @remote', async ({
   app,
   page,
 }) => {

@@ -26,7 +26,7 @@ async function sold(app: App, more: object = {}) {
   return { id: id as number, sale: salesInfo, ids, warehouse }
 }
 
-test('a sale is entered with prices per line, and its payment page opens after the save', async ({
+test('a sale is entered with prices per line, and its payment page opens after the save @remote', async ({
   app,
   page,
 }) => {
@@ -95,7 +95,7 @@ test('a stored sale keeps the ids of its lines, and copies and quotations are sa
   expect(app.sent('SaveSales')[2]).toMatchObject({ salesId: `${offer.id}`, order_status: '0' })
 })
 
-test('a return contains what is left of the sale, with its share of carriage and discount', async ({
+test('a return contains what is left of the sale, with its share of carriage and discount @remote', async ({
   app,
   page,
 }) => {

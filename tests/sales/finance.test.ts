@@ -50,7 +50,7 @@ test('a sale is closed with money and an advance, and its page shows the open am
   await expect(button(page, '收回应收款')).toHaveCount(0)
 })
 
-test('an advance that covers the whole sale hides the payment fields, unless money is paid, too', async ({
+test('an advance that covers the whole sale hides the payment fields, unless money is paid, too @remote', async ({
   app,
   page,
 }) => {

@@ -1,7 +1,7 @@
 import { button, enter, expect, expectChecks, pickDay, test, today } from '../app'
 import { createDebt } from '../receivables/debts'
 
-test('settles several debts with one receipt, and empties the form for the next one', async ({
+test('settles several debts with one receipt, and empties the form for the next one @remote', async ({
   app,
   page,
 }) => {
