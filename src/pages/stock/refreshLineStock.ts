@@ -5,9 +5,15 @@ import { StockServiceUrl } from '@/shared/services'
 import { stockCountChanges, type GoodsLine } from '@/components/lines/mergeLines'
 import type { FormLines } from '@/components/lines/useFormLines'
 
-/** Base units in one of the line's unit. Stored lines contain it, picked ones have it in their list of units. */
-const ratioOf = ({ ratio, unit, unit_list }: GoodsLine) =>
-  Number(ratio ?? unit_list?.find(({ vice_unit }) => vice_unit === unit)?.ratio) || 1
+/**
+ * Returns how many base units one of the line's unit holds. Stored lines contain it, picked ones have it in their list of units.
+ * Undefined if it is unknown: only the local service sends it.
+ */
+function ratioOf({ ratio, unit, unit_list, is_multi_unit }: GoodsLine) {
+  const known = ratio ?? unit_list?.find(({ vice_unit }) => vice_unit === unit)?.ratio
+  if (known === undefined && Number(is_multi_unit) !== 0) return undefined
+  return Number(known) || 1
+}
 
 /**
  * Reloads the stock that the lines of a form show. Call it when the form's warehouse has changed. `comeType` is the code of the
@@ -29,8 +35,9 @@ export async function refreshLineStock(
       const hasWarehouseChanged = warehouse_id !== form.warehouse_id // while the request was under way
       if (!reply || hasWarehouseChanged) return
       lines.rows.forEach((line, index) => {
-        if (line.id !== productId) return
-        const stockInLineUnit = roundTo6Digits(Number(reply.stock_count) / ratioOf(line))
+        const ratio = ratioOf(line)
+        if (line.id !== productId || !ratio) return
+        const stockInLineUnit = roundTo6Digits(Number(reply.stock_count) / ratio)
         lines.change(index, stockCountChanges(line, stockInLineUnit))
       })
     }),
