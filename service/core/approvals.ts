@@ -13,7 +13,7 @@ import type { Attachment } from './attachments'
 import type { Book } from './book'
 import { displayNameSql, user, isAdministrator } from './company'
 import { int, rows, text } from './fields'
-import { defineKind, jsonPath, type BaseRecord, type Kind } from './kind'
+import { defineKind, jsonPath, type BaseRecord, type Kind, type StoredRecord } from './kind'
 import { refuse } from './refusal'
 
 const approver = { user_id: int, user_name: text, audit_user_group_id: int }
@@ -83,6 +83,11 @@ export interface ApprovalHistory {
   home?: ApprovalRouting
   /** A request to revoke the approval that is still open. */
   revocation?: ApprovalStep
+  /**
+   * The approved version of the record, and of the records that it owns, while a correction awaits approval. It stays in effect
+   * until the correction is approved.
+   */
+  approved?: (StoredRecord<any> & { kind: string })[]
 }
 export interface Approval extends ApprovalHistory {
   /** Everybody who approves the record by today's settings. */

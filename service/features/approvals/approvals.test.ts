@@ -1,7 +1,11 @@
 import { beforeEach, expect, test } from 'vitest'
-import { accountBook, auditSetting, rightsFor } from '../../core'
+import { accountBook, auditSetting, balance, rightsFor } from '../../core'
 import { type Ask, type TestCompany, openCompany } from '../../testing'
 import { income } from '../../records/money/bills'
+import { receivable } from '../../records/money/debts'
+import { pettyCash } from '../../records/money/loans'
+import { account } from '../../records/masterData/accounts'
+import { counterparty } from '../../records/masterData/counterparties'
 import type { Operation } from '../../../src/shared/rights'
 import { openShop } from '../trade/shop.testing'
 import { department, employee } from '../../records/masterData/staff'
@@ -98,6 +102,51 @@ test('the creator, the approvers and the administrator see a pending record, and
   }
   expect(approveAs(clerk.ask)).toEqual([[clerk.id], [other.id]])
   expect(approveAs(other.ask)).toEqual([[clerk.id, other.id], []])
+})
+
+test('an approved bill stays in effect until its correction is approved, and isn’t deleted meanwhile', () => {
+  const { book } = company
+  saveSetting({ workflow_type: 1, audit_mode: 1, audit_user_list: approvers(clerk.id) })
+  const payee_id = book.first(counterparty)!.id
+  const debt = book.save(receivable, { payee_id, amount: 70, date: '2026-03-01' }).id
+  const { id: paytype_id } = book.first(account)!
+  const fields = { payee_id, paytype_id, income_date: '2026-03-15', is_receivablepayable_offset: 1 }
+  const incomeId: number = ask('FinanceService.SaveIncome', { ...fields, money: 70, detail: '货款' }).id
+  const audit = (auditType: number) => clerk.ask('FinanceService.AuditIncome', { incomeId, auditType })
+  const correct = (more: object) => ask('FinanceService.SaveIncome', { incomeId, ...fields, ...more })
+  const state = () => {
+    const { money, detail, audit_status, action_list } = ask('FinanceService.GetIncomeInfo', {
+      incomeId,
+    }).IncomeInfo
+    const balances = [balance(book, 'account').amount, balance(book, 'receivable', { item: debt }).amount]
+    return [...balances, money, detail, audit_status, action_list.correction]
+  }
+  audit(1)
+  const approved = state()
+  expect(approved.slice(1)).toEqual([0, '70.00', '货款', 3, '1'])
+  correct({ money: 70, detail: '货款' }) // without a change
+  expect(state()).toEqual(approved)
+
+  correct({ money: 50, detail: '尾款' })
+  expect(state()).toEqual([approved[0], 0, '50.00', '尾款', 1, '0'])
+  expect(() => ask('FinanceService.DeleteIncome', { incomeId })).toThrow('请先申请撤销')
+  audit(2)
+  expect(state()).toEqual(approved)
+  expect(ask('UserService.GetMessageList', { is_read: 0 }).MessageList[0].title).toBe(
+    '收入账单更正驳回：70.00元',
+  )
+  correct({ money: 50 })
+  audit(1)
+  expect(state().slice(1, 3)).toEqual([20, '50.00'])
+
+  // Petty cash can be corrected after it was spent.
+  const cash = { loan_type: 2, employee_id: book.first(employee)!.id, paytype_id, date: '2026-03-10' }
+  const loanId = ask('FinanceService.SaveLoan', { ...cash, op_type: 1, money: 100 }).id
+  ask('FinanceService.SaveLoan', { ...cash, op_type: 2, money: 60 })
+  saveSetting({ workflow_type: 2102, audit_mode: 1, audit_user_list: approvers(clerk.id) })
+  ask('FinanceService.SaveLoan', { ...cash, loanId, money: 100, remark: '市内交通' })
+  clerk.ask('FinanceService.AuditLoan', { loanId, loan_type: 2, auditType: 1 })
+  expect(book.get(pettyCash, loanId)).toMatchObject({ remark: '市内交通', audit_status: 3 })
 })
 
 test('pending approvals follow the settings, and users get messages about them', () => {

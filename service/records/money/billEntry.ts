@@ -1,11 +1,12 @@
 import { billRelationTypes } from '../../../src/shared/bills'
 import type { Context } from '../../actions'
-import { type Book, refuse, round } from '../../core'
+import { refuse, round } from '../../core'
 import { requireUniqueCustomFields } from '../masterData/customFieldValues'
 import { requirePayableClaim } from './claimPayment'
 import { updateInvoiceRequests } from './invoiceRequests'
 import { recordPettyCashUse } from './loans'
 import type { SettledDebt } from './openDebts'
+import { selectsDebtsAgain } from './billSettlement'
 import { updateSecondOffsetBill } from './offsetBills'
 import { requireVisibleTask } from './taskBills'
 import { type Bill, type BillSide, billSides, expenditure } from './bills'
@@ -30,13 +31,13 @@ export function saveBill(context: Context, side: BillSide, fields: BillFields, d
   const existing =
     Number(fields.id) > 0 ? book.get(kind, Number(fields.id), { includeDeleted: true }) : undefined
   const settlesOpenDebts = Number(fields.is_receivablepayable_offset) === 1
-  if (existing && settlesOpenDebts) selectDebtsAgain(book, kind, existing)
   // undefined keeps the debts that the bill has settled before. They don't fit another counterparty.
   const previousDebts = isChanged(fields, 'payee_id', existing) ? [] : undefined
   const bill = book.save(
     kind,
     {
       ...completeBillFields(fields, existing),
+      ...(existing && settlesOpenDebts && { is_receivablepayable_offset: selectsDebtsAgain }),
       ...(debts && { is_receivablepayable_offset: 0 }),
       ...(existing?.relation_type === billRelationTypes.debt && debts?.length === 0 && noRelatedDebt),
     },
@@ -61,15 +62,6 @@ export function saveBill(context: Context, side: BillSide, fields: BillFields, d
 
 /** Fields of a bill that was made from a debt, and no longer settles it. */
 const noRelatedDebt = { relation_id: 0, relation_type: billRelationTypes.none, bad_amount: 0 }
-
-/**
- * Makes the next save of a bill settle the debts that are open now. Otherwise the bill would keep those that it has settled
- * before, as long as its amount and counterparty stay the same.
- */
-function selectDebtsAgain(book: Book, kind: BillSide['kind'], bill: Bill): void {
-  if (bill.is_receivablepayable_offset && !bill.is_recyclebin)
-    book.patch(kind, bill.id, { is_receivablepayable_offset: 0 })
-}
 
 /**
  * Refuses a bill if its handling charge is above its amount. If several accounts pay the bill, compares the charge and the

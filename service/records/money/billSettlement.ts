@@ -60,6 +60,12 @@ export const settlementError = ({
     ? '该账单已用于合同,不能核销'
     : relation_type === billRelationTypes.memberTopUp && '会员充值的账单已计入会员余额,不能核销'
 
+/**
+ * In place of `is_receivablepayable_offset` 1, makes a changed bill settle the debts that are open now. Otherwise it would keep
+ * those that it has settled before, as long as its amount and counterparty stay the same. It is stored as 1.
+ */
+export const selectsDebtsAgain = 2
+
 /** The fields of a bill that say what it settles and what pays it. */
 export const settlementFields = {
   /**
@@ -119,6 +125,7 @@ export const deriveSettlement = (side: SettlementSide) => (bill: Bill, book: Boo
   return {
     advance_type,
     ...deriveAdvanceNumber(side)({ ...bill, advance_type }, book),
+    is_receivablepayable_offset: Math.min(bill.is_receivablepayable_offset, 1),
     settled_list: calculateSettledDebts(side, bill, book, previous),
     // Petty cash pays expenses only.
     petty_cash_list: side === settlementSides.expenditure ? calculatePettyCashUse(bill, book, previous) : [],
@@ -187,7 +194,7 @@ function calculateSettledDebts(
     'relation_id',
     'relation_type',
   )
-  const isAutomatic = bill.is_receivablepayable_offset === 1
+  const isAutomatic = bill.is_receivablepayable_offset > 0
   const isSamePayment =
     isSameSelection &&
     isUnchanged(previous, bill, 'money', 'bad_amount', 'is_receivablepayable_offset') &&
