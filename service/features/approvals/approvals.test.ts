@@ -1,5 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
-import { accountBook, auditSetting, balance, rightsFor } from '../../core'
+import { Book, type Kind, accountBook, auditSetting, balance, rightsFor } from '../../core'
+import { startApproval } from '../../core/approvals'
+import { purchase, sales } from '../../records/deals/documents'
 import { type Ask, type TestCompany, openCompany } from '../../testing'
 import { income } from '../../records/money/bills'
 import { receivable } from '../../records/money/debts'
@@ -258,11 +260,24 @@ test('where each department has an approver, no expense takes effect without app
     saveSetting({ ...setting, audit_mode: 2, audit_type: 1, deptproject_audit_user_list, ...change })
   }
   saveDepartments(() => [head])
+  for (const workflow_type of [11, 12])
+    saveSetting({ ...load(), workflow_type, deptproject_audit_user_list: load().dept_audit_user_list })
   const existing = load().dept_audit_user_list[0].item_id
   const added = company.book.save(department, { department_name: '二店' }).id
   const approversByDepartment = () => [existing, added, 0].map((id) => approversOf(spend(clerk.ask, id)))
 
   expect(approversByDepartment()).toEqual([[head], [chief], [chief]])
+  // Purchases spend money as well. A new shop can sell without waiting for an approver.
+  const asClerk = new Book(company.db, company.book.id, {
+    ...company.book.actor,
+    user: { ...clerk, name: '' },
+  })
+  const needApproval = (kind: Kind) =>
+    [existing, added, 0].map((department_id) => !!startApproval(asClerk, kind, { department_id }))
+  expect([needApproval(purchase), needApproval(sales)]).toEqual([
+    [true, true, true],
+    [true, false, false],
+  ])
   // The administrator needn't approve his own expenses, unless he was chosen to.
   expect(approversOf(spend(ask, 0))).toEqual([])
   // The settings show who approves for the new department, and keep this when they are saved.
