@@ -24,7 +24,13 @@ import {
   type Kind,
   type StoredRecord,
 } from './kind'
-import { notifyAboutApproval, sendPendingSummary, type NotificationOptions } from './messages'
+import {
+  notifyAboutApproval,
+  sendPendingSummary,
+  sendSummaries,
+  type DeferMessage,
+  type NotificationOptions,
+} from './messages'
 import { logRecordOperation } from './operationLog'
 import { refuse } from './refusal'
 import type { Right } from './rights'
@@ -48,13 +54,14 @@ function isApproval({ auditType }: Decision): boolean {
 /**
  * Approves or rejects a record as the acting user, and returns the updated record. `decision.auditType` is a code
  * from `auditDecisions` as text. If a correction is rejected, the approved version is restored. Throws a refusal if it isn't
- * this user's turn.
+ * this user's turn. Pass `deferApproval` to summarize the messages about several approved records.
  */
 export function approveOrReject<S extends Shape>(
   book: Book,
   kind: Kind<S>,
   id: number | string | undefined,
   decision: Decision,
+  { deferApproval }: Pick<NotificationOptions, 'deferApproval'> = {},
 ): StoredRecord<S> {
   const record = book.requireCurrentRevision(book.get(kind, id))
   if (!isPending(record)) refuse('该数据已审核,请刷新后查看')
@@ -84,6 +91,7 @@ export function approveOrReject<S extends Shape>(
   logAndNotify(book, kind, saved, history, step.operate_command, {
     remark: decision.remark,
     previousApprovers: before!.currentApprovers.map((each) => each.user_id),
+    deferApproval,
   })
   return saved
 }
@@ -180,10 +188,7 @@ export function reassignPendingDecisions(book: Book): void {
      from records where id in (select record from awaited where book = @book)`,
   )
   // A record that no other current approver knows of gets a separate message. The others are counted in one summary.
-  const deferredMessages = new Map<number, (() => void)[]>()
-  const defer = (reader: number, send: () => void) =>
-    deferredMessages.set(reader, [...(deferredMessages.get(reader) ?? []), send])
-  withCachedUsers(withHiddenRecords, () => {
+  const reassign = (deferRequest: DeferMessage) => {
     for (const { id, kind: name, approvers } of pending) {
       const kind = kinds.get(name)!
       const record = withHiddenRecords.get(kind, id)
@@ -191,13 +196,14 @@ export function reassignPendingDecisions(book: Book): void {
       updatePendingDecisions(withHiddenRecords, kind, record, approval)
       logAndNotify(withHiddenRecords, kind, record, approval, '', {
         previousApprovers: JSON.parse(approvers),
-        defer,
+        deferRequest,
       })
     }
-  })
-  for (const [reader, messages] of deferredMessages)
-    if (messages.length > 1) sendPendingSummary(withHiddenRecords, reader)
-    else for (const send of messages) send()
+  }
+  sendSummaries(
+    (deferRequest) => withCachedUsers(withHiddenRecords, () => reassign(deferRequest)),
+    (reader) => sendPendingSummary(withHiddenRecords, reader),
+  )
 }
 
 /**

@@ -10,7 +10,7 @@ import {
   type ApprovalHistory,
 } from './approvals'
 import { logAndNotify, updatePendingDecisions } from './approvalWorkflow'
-import { company as companies, type CompanySettings } from './company'
+import { company as companies, user as users, type CompanySettings } from './company'
 import { requireCreator } from './creators'
 import { nextId, nextRevision, sql, type Db } from './database'
 import { omitServerOnly, parseFields, type ClientInput, type Input, type Shape } from './fields'
@@ -122,6 +122,12 @@ export class Book {
   /** The same book with all its records: for bookkeeping and checks, never for data that is shown to the user. */
   get withHiddenRecords(): Book {
     return this.#visibility ? new Book(this.db, this.id, this.actor) : this
+  }
+
+  /** Returns this book with those records that another user of the company may see. */
+  seenBy(userId: number): Book {
+    const { id, user_name: name, scopes } = new Book(this.db, this.companyId, this.actor).get(users, userId)
+    return new Book(this.db, this.id, { ...this.actor, user: { id, name } }, scopes[this.id])
   }
 
   /**

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
-import { Book, type Kind, accountBook, auditSetting, balance, rightsFor } from '../../core'
+import { Book, type Kind, accountBook, auditSetting, balance, rightsFor, user } from '../../core'
 import { startApproval } from '../../core/approvals'
 import { purchase, sales } from '../../records/deals/documents'
 import { type Ask, type TestCompany, openCompany } from '../../testing'
@@ -7,6 +7,7 @@ import { income } from '../../records/money/bills'
 import { receivable } from '../../records/money/debts'
 import { pettyCash } from '../../records/money/loans'
 import { account } from '../../records/masterData/accounts'
+import { category } from '../../records/masterData/categories'
 import { counterparty } from '../../records/masterData/counterparties'
 import type { Operation } from '../../../src/shared/rights'
 import { openShop } from '../trade/shop.testing'
@@ -192,6 +193,44 @@ test('pending approvals follow the settings, and users get messages about them',
   const book_list = [{ book_id: elsewhere, is_checked: 1 }]
   ask('UserService.SaveUser_Step2', { id: third.id, book_list })
   expect(ask('UserService.GetTodoList', { audit_type: 1 }).RecordCount).toBe(1)
+})
+
+test('people learn what became of their records, and subscribers of approved claims, without a flood of messages', () => {
+  const claims = rightsFor(['reimbursement_list'])
+  const [author, subscriber, stranger] = [claims, claims, bills].map((rights) => company.addUser(rights))
+  for (const { id } of [subscriber!, stranger!])
+    ask('UserService.SaveUserWxSetting', { id, is_subscribe_reimbursement_audited: 1 })
+  saveSetting({ workflow_type: 51, audit_mode: 1, audit_user_list: approvers(clerk.id) })
+  const file = (money: number): number =>
+    author!.ask('EmployeeService.SaveReimbursementByUserId', {
+      employee_id: company.book.first(employee)!.id,
+      category_id: company.book.first(category, { category_type: 'expendituretype' })!.id,
+      money,
+      date: '2026-03-15',
+    }).id
+  const decide = (op_type: number, ...ids: number[]) =>
+    clerk.ask('FinanceService.AccountBatchAudit', {
+      op_type,
+      todo_list: ids.map((target_id) => ({ audit_type: 51, target_id })),
+    })
+  const read = (who = author!) => {
+    const { MessageList } = who.ask('UserService.GetMessageList', { is_read: 0 })
+    for (const { id } of MessageList) who.ask('UserService.GetMessageInfo', { messageId: id })
+    return MessageList.map(({ title }: any) => title)
+  }
+  const [first, second, third, wrong] = [file(10), file(20), file(30), file(40)]
+  decide(2, wrong!)
+  decide(1, first!, second!, third!)
+  expect(read()).toEqual(['3条单据已审核', '报销单审核驳回：40.00元'])
+  expect([read(subscriber), read(stranger)]).toEqual([['3条单据已审核'], []])
+  ask('EmployeeService.DeleteReimbursement', { reimbursementId: first })
+  expect(read()).toEqual(['报销单已删除：10.00元'])
+  // If somebody has left, the administrator learns it in his place.
+  const last = file(50)
+  company.company.remove(user, author!.id)
+  read(company)
+  decide(2, last)
+  expect(read(company)).toEqual(['报销单审核驳回：50.00元'])
 })
 
 test('saving the approvers of departments keeps those of projects, and the other way round', () => {
