@@ -430,6 +430,9 @@ test('copied sub-accounts have the same approvers in both books', () => {
   expect(book.first(department, { department_name })).toBeDefined()
   const { id } = shop.save(expenditure, { date: '2026-03-15', money: 5, department_id })
   expect(shop.approval(expenditure, id)!.approvers).toMatchObject([{ user_id: clerk.id }])
+  // The list of books shows where records wait for him.
+  const { BookList } = clerk.ask('UserService.GetBookList')
+  expect(BookList.map(({ todo_count }: any) => todo_count)).toEqual([0, 1])
 })
 
 test('copies products with units and categories, but without opening stock', () => {
