@@ -213,7 +213,7 @@ test('people learn what became of their records, and subscribers of approved cla
       op_type,
       todo_list: ids.map((target_id) => ({ audit_type: 51, target_id })),
     })
-  const read = (who = author!) => {
+  const read = (who: { ask: Ask } = author!) => {
     const { MessageList } = who.ask('UserService.GetMessageList', { is_read: 0 })
     for (const { id } of MessageList) who.ask('UserService.GetMessageInfo', { messageId: id })
     return MessageList.map(({ title }: any) => title)
