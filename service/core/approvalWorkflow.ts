@@ -24,7 +24,13 @@ import {
   type Kind,
   type StoredRecord,
 } from './kind'
-import { notifyAboutApproval, sendPendingSummary, type NotificationOptions } from './messages'
+import {
+  notifyAboutApproval,
+  sendPendingSummary,
+  sendSummaries,
+  type DeferMessage,
+  type NotificationOptions,
+} from './messages'
 import { logRecordOperation } from './operationLog'
 import { refuse } from './refusal'
 import type { Right } from './rights'
@@ -47,22 +53,26 @@ function isApproval({ auditType }: Decision): boolean {
 
 /**
  * Approves or rejects a record as the acting user, and returns the updated record. `decision.auditType` is a code
- * from `auditDecisions` as text. Throws a refusal if it isn't this user's turn.
+ * from `auditDecisions` as text. If a correction is rejected, the approved version is restored. Throws a refusal if it isn't
+ * this user's turn. Pass `deferApproval` to summarize the messages about several approved records.
  */
 export function approveOrReject<S extends Shape>(
   book: Book,
   kind: Kind<S>,
   id: number | string | undefined,
   decision: Decision,
+  { deferApproval }: Pick<NotificationOptions, 'deferApproval'> = {},
 ): StoredRecord<S> {
   const record = book.requireCurrentRevision(book.get(kind, id))
   if (!isPending(record)) refuse('该数据已审核,请刷新后查看')
   const hasApproved = isApproval(decision)
+  const before = book.approval(kind, record.id)
+  const isCorrection = !!before?.approved
+  const rejection = isCorrection ? '更正驳回' : '审核驳回'
   const step = {
-    ...newStep(book, hasApproved ? '审核通过' : '审核驳回', decision.remark),
+    ...newStep(book, hasApproved ? '审核通过' : rejection, decision.remark),
     ...(decision.attach_list && { attach_list: decision.attach_list }),
   }
-  const before = book.approval(kind, record.id)
   const [history, audit_status] = evaluateDecision(
     book.withHiddenRecords,
     kind,
@@ -74,10 +84,14 @@ export function approveOrReject<S extends Shape>(
   addToDecisionList(book, record, kind.approvalCode, step, hasApproved)
   const derived =
     audit_status === auditStatuses.approved && kind.deriveFields?.(record, book.withHiddenRecords)
-  const saved = book.saveWithApproval(kind, { ...record, ...derived, audit_status }, history)
+  const saved =
+    isCorrection && !hasApproved
+      ? book.restoreApproved(kind, record, history)
+      : book.saveWithApproval(kind, { ...record, ...derived, audit_status }, history)
   logAndNotify(book, kind, saved, history, step.operate_command, {
     remark: decision.remark,
     previousApprovers: before!.currentApprovers.map((each) => each.user_id),
+    deferApproval,
   })
   return saved
 }
@@ -174,10 +188,7 @@ export function reassignPendingDecisions(book: Book): void {
      from records where id in (select record from awaited where book = @book)`,
   )
   // A record that no other current approver knows of gets a separate message. The others are counted in one summary.
-  const deferredMessages = new Map<number, (() => void)[]>()
-  const defer = (reader: number, send: () => void) =>
-    deferredMessages.set(reader, [...(deferredMessages.get(reader) ?? []), send])
-  withCachedUsers(withHiddenRecords, () => {
+  const reassign = (deferRequest: DeferMessage) => {
     for (const { id, kind: name, approvers } of pending) {
       const kind = kinds.get(name)!
       const record = withHiddenRecords.get(kind, id)
@@ -185,13 +196,14 @@ export function reassignPendingDecisions(book: Book): void {
       updatePendingDecisions(withHiddenRecords, kind, record, approval)
       logAndNotify(withHiddenRecords, kind, record, approval, '', {
         previousApprovers: JSON.parse(approvers),
-        defer,
+        deferRequest,
       })
     }
-  })
-  for (const [reader, messages] of deferredMessages)
-    if (messages.length > 1) sendPendingSummary(withHiddenRecords, reader)
-    else for (const send of messages) send()
+  }
+  sendSummaries(
+    (deferRequest) => withCachedUsers(withHiddenRecords, () => reassign(deferRequest)),
+    (reader) => sendPendingSummary(withHiddenRecords, reader),
+  )
 }
 
 /**
@@ -220,7 +232,7 @@ export function allowedActions(
   return {
     audit: toFlag(isPending(record) && canDecide(approval, user)),
     edit: toFlag(!isProtected && !isLocked && mayChange('edit')),
-    delete: toFlag(!isProtected && !isLocked && mayChange('delete')),
+    delete: toFlag(!isProtected && !approval?.approved && !isLocked && mayChange('delete')),
     revoke_apply: toFlag(canChangeApproved), // asks the approvers to revoke the approval
     revoke_audit: toFlag(canDecideRevocation(approval, user)), // accepts or rejects that request
     // Resets the record to awaiting approval.
@@ -282,8 +294,9 @@ export function logAndNotify(
   options: Omit<NotificationOptions, 'outcome'> = {},
 ): void {
   if (operation) logRecordOperation(book, kind, record as never, operation)
-  // After a revocation or a reopening, the message says that. Otherwise it says whether the record is approved.
-  const outcome = /^(撤销|变更)/.test(operation) ? operation : ''
+  // The message says so if the approval was revoked or reopened, or if a correction was rejected. Otherwise it says whether the
+  // record is approved.
+  const outcome = /^(撤销|变更|更正)/.test(operation) ? operation : ''
   const approval = history && resolveApprovers(book.withHiddenRecords, kind, record as never, history)
   if (kind.approvalCode)
     notifyAboutApproval(book.withHiddenRecords, kind, record, approval, { ...options, outcome })

@@ -13,7 +13,7 @@ import type { Attachment } from './attachments'
 import type { Book } from './book'
 import { displayNameSql, user, isAdministrator } from './company'
 import { int, rows, text } from './fields'
-import { defineKind, jsonPath, type BaseRecord, type Kind } from './kind'
+import { defineKind, jsonPath, type BaseRecord, type Kind, type StoredRecord } from './kind'
 import { refuse } from './refusal'
 
 const approver = { user_id: int, user_name: text, audit_user_group_id: int }
@@ -83,6 +83,11 @@ export interface ApprovalHistory {
   home?: ApprovalRouting
   /** A request to revoke the approval that is still open. */
   revocation?: ApprovalStep
+  /**
+   * The approved version of the record, and of the records that it owns, while a correction awaits approval. It stays in effect
+   * until the correction is approved.
+   */
+  approved?: (StoredRecord<any> & { kind: string })[]
 }
 export interface Approval extends ApprovalHistory {
   /** Everybody who approves the record by today's settings. */
@@ -117,7 +122,7 @@ interface ApprovalRule {
   isOneEnough: boolean
   isInOrder: boolean
   /** No approver was chosen, so the administrator decides. Ignored if the record has other rules. */
-  isStandIn?: true
+  isStandIn?: boolean
 }
 
 /** Kinds of record by which the company spends money. */
@@ -126,6 +131,9 @@ const spendingCodes = new Set<number>([
   approvalCodes.expenseClaim,
   approvalCodes.payable,
   approvalCodes.advancePaid,
+  approvalCodes.purchase,
+  approvalCodes.purchaseContract,
+  approvalCodes.outsourcingTask,
 ])
 
 /** Returns who approves a record by today's settings, or undefined if it needs no approval. */
@@ -135,25 +143,19 @@ function findRule(book: Book, kind: Kind, routing: ApprovalRouting): ApprovalRul
   if (!setting) return
   let { audit_user_list: listedUsers, is_one_approve, is_audit_by_group, audit_in_order } = setting
   let itemId = 0
+  let isStandIn = false
   if (setting.audit_mode === auditModes.separate) {
     const byProject = setting.audit_type === auditScopes.project
     const ownItemId = byProject ? routing.project_id : routing.department_id
-    const entries = byProject ? setting.project_audit_user_list : setting.dept_audit_user_list
-    const entry = entries.find((each) => each.item_id === ownItemId)
+    const entry = scopedEntries(setting).find((each) => each.item_id === ownItemId)
     if (entry) {
       listedUsers = entry.user_list
       itemId = entry.item_id
       const hasOwnRules = setting.is_deptproject_alone === 1
       if (hasOwnRules) ({ is_one_approve, is_audit_by_group, audit_in_order } = entry)
     } else {
-      // Records without a department or project go to the approvers of the whole book. So do those of a new department or
-      // project, unless others need no approval.
-      const isNewItem = !!ownItemId
-      // Users can't avoid the approval of an expense by leaving its department empty.
-      const canNeedStandIn = isNewItem || (!byProject && spendingCodes.has(kind.approvalCode))
-      const isRequired = canNeedStandIn && haveAllApprovers(book, entries)
-      if (isRequired && !listedUsers.some(isUser)) return { ...administratorRule(book), isStandIn: true }
-      if (isNewItem && !isRequired) return
+      isStandIn = !listedUsers.some(isUser)
+      listedUsers = approversOfUnlistedItem(book, setting, { isNew: !!ownItemId })
     }
   }
   const allApprovers = listedUsers.filter(isUser)
@@ -171,37 +173,47 @@ function findRule(book: Book, kind: Kind, routing: ApprovalRouting): ApprovalRul
     allApprovers: withValidGroups(allApprovers),
     isOneEnough,
     isInOrder: !isOneEnough && audit_in_order === 1,
+    isStandIn,
   }
 }
 
 /** Entries without a user only keep their place in a list of approvers. */
 const isUser = ({ user_id }: Approver) => user_id > 0
 
-/**
- * Returns whether each department or project in a setting has approvers. Deleted ones don't count. If some have none, the
- * company wants no approval for them.
- */
-function haveAllApprovers(book: Book, entries: { item_id: number; user_list: Approver[] }[]): boolean {
-  const hasApprovers = ({ user_list }: { user_list: Approver[] }) => user_list.some(isUser)
-  const isOneLeft = (items: typeof entries) =>
-    book.query(
-      'select 1 from records where id in (select value from json_each(@ids)) and deleted = 0 limit 1',
-      { ids: JSON.stringify(items.map(({ item_id }) => item_id)) },
-    ).length > 0
-  return isOneLeft(entries.filter(hasApprovers)) && !isOneLeft(entries.filter((each) => !hasApprovers(each)))
-}
+type ApproverLists = typeof auditSetting.defaults
+const scopedEntries = ({ audit_type, dept_audit_user_list, project_audit_user_list }: ApproverLists) =>
+  audit_type === auditScopes.project ? project_audit_user_list : dept_audit_user_list
 
 /**
- * Returns who approves for a department or project that was added after the others in `entries` got their approvers. Returns
- * [] if its records need no approval.
+ * Returns who approves records without an entry in a setting: those of a new department or project (`isNew`), or without any.
+ * - If all others have approvers, no money is spent without approval: the approvers of the whole book decide, or else the
+ *   administrator. Expenses without a project are an exception, such as the rent.
+ * - Otherwise, records of new ones need no approval. The approvers of the whole book decide on the rest.
  */
-export function approversOfNewItem(
+export function approversOfUnlistedItem(
   book: Book,
-  { audit_user_list }: { audit_user_list: Approver[] },
-  entries: { item_id: number; user_list: Approver[] }[],
+  setting: ApproverLists,
+  { isNew }: { isNew: boolean },
 ): Approver[] {
-  if (!haveAllApprovers(book, entries)) return []
-  return audit_user_list.some(isUser) ? audit_user_list : administratorRule(book).approvers
+  const { workflow_type, audit_type, audit_user_list } = setting
+  const isRequired =
+    spendingCodes.has(workflow_type) &&
+    (isNew || audit_type !== auditScopes.project) &&
+    haveAllApprovers(book, scopedEntries(setting))
+  if (isRequired && !audit_user_list.some(isUser)) return administratorRule(book).approvers
+  return isRequired || !isNew ? audit_user_list : []
+}
+
+/** Returns whether all departments or projects in `entries` have approvers. Deleted ones don't count. */
+function haveAllApprovers(book: Book, entries: ReturnType<typeof scopedEntries>): boolean {
+  const existing = book.query<{ id: number }>(
+    'select id from records where id in (select value from json_each(@ids)) and deleted = 0',
+    { ids: JSON.stringify(entries.map(({ item_id }) => item_id)) },
+  )
+  const ids = new Set(existing.map(({ id }) => id))
+  return (
+    ids.size > 0 && entries.every(({ item_id, user_list }) => !ids.has(item_id) || user_list.some(isUser))
+  )
 }
 
 /** Returns the approvers who can still sign in and open the book, with their current names. */

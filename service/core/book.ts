@@ -1,6 +1,6 @@
 import { isDeepStrictEqual } from 'node:util'
 import type { ModuleKey } from '../../src/shared/rights'
-import { auditStatuses, isApproved } from '../../src/shared/approvals'
+import { auditStatuses, isApproved, isPending } from '../../src/shared/approvals'
 import { numberingRules } from '../../src/shared/settings'
 import {
   approvalRouting,
@@ -10,11 +10,12 @@ import {
   type ApprovalHistory,
 } from './approvals'
 import { logAndNotify, updatePendingDecisions } from './approvalWorkflow'
-import { company as companies, type CompanySettings } from './company'
+import { company as companies, user as users, type CompanySettings } from './company'
 import { requireCreator } from './creators'
 import { nextId, nextRevision, sql, type Db } from './database'
 import { omitServerOnly, parseFields, type ClientInput, type Input, type Shape } from './fields'
 import {
+  columnValue,
   combineKinds,
   hasRevocations,
   isGeneratedByOwner,
@@ -121,6 +122,12 @@ export class Book {
   /** The same book with all its records: for bookkeeping and checks, never for data that is shown to the user. */
   get withHiddenRecords(): Book {
     return this.#visibility ? new Book(this.db, this.id, this.actor) : this
+  }
+
+  /** Returns this book with those records that another user of the company may see. */
+  seenBy(userId: number): Book {
+    const { id, user_name: name, scopes } = new Book(this.db, this.companyId, this.actor).get(users, userId)
+    return new Book(this.db, this.id, { ...this.actor, user: { id, name } }, scopes[this.id])
   }
 
   /**
@@ -301,11 +308,16 @@ export class Book {
     // Before the first decision, the history doesn't contain the department and project yet.
     if (old && oldHistory) oldHistory.home ??= approvalRouting(kind, old)
     const record = this.#buildRecord(kind, input, old, serverOnly, source)
+    const isCorrection = !!old && hasRevocations(kind) && !old.is_recyclebin
+    // Without a change, the approval stays as it is.
+    if (isCorrection && isApproved(old) && isDeepStrictEqual(record, old)) return old
 
     const approval =
       kind.approvalCode && !draft
         ? startApproval(this.withHiddenRecords, kind, record, oldHistory)
         : undefined
+    if (approval && isCorrection)
+      approval.approved = isApproved(old) ? this.#withOwned(kind, old) : oldHistory?.approved
     const submittedStatus = approval ? auditStatuses.pending : auditStatuses.approved
     const changed = {
       ...record,
@@ -376,6 +388,8 @@ export class Book {
     const keepsRevision =
       unversionedFields.length > 0 && Object.keys(input).every((name) => unversionedFields.includes(name))
     const history = this.#approvalHistory(kind, record.id)
+    const approvedVersion = history?.approved?.find((version) => version.id === record.id)
+    if (approvedVersion) Object.assign(approvedVersion, parseFields(kind.shape, input, approvedVersion))
     return this.#write(kind, record, history, { ignorePeriodLocks, keepsRevision })
   }
 
@@ -387,7 +401,8 @@ export class Book {
     const record = this.get(kind, id)
     this.#requireChangeable(kind, record, '删除')
     const history = this.#approvalHistory(kind, record.id)
-    if (history && isApproved(record) && hasRevocations(kind)) refuse('已审核的数据不能删除,请先申请撤销')
+    const hasBeenApproved = (history && isApproved(record)) || history?.approved
+    if (hasBeenApproved && hasRevocations(kind)) refuse('已审核的数据不能删除,请先申请撤销')
     this.#requireUnused(kind, record)
 
     // Without an owner, a deleted part isn't restored together with its parent.
@@ -566,6 +581,56 @@ export class Book {
     const wasApproved = isApproved(this.withHiddenRecords.get(kind, record.id))
     if (isApproved(record) !== wasApproved) requireNoPeriodLock(this.withHiddenRecords, kind, record)
     return this.#write(kind, record, approval)
+  }
+
+  /** Returns all records that a record owns, and the record itself as the last one. */
+  #withOwned(kind: Kind, record: StoredRecord<any>): NonNullable<ApprovalHistory['approved']> {
+    const owned = sql(
+      this.db,
+      'select id, kind from records where owner_id = ? and owner_id > 0 and deleted = 0',
+    ).all(record.id) as { id: number; kind: string }[]
+    const ownedRecords = owned.map((each) => ({
+      ...this.withHiddenRecords.get(kinds.get(each.kind)!, each.id),
+      kind: each.kind,
+    }))
+    return [...ownedRecords, { ...record, kind: kind.name }]
+  }
+
+  /**
+   * Replaces a record and those that it owns by their approved version, after the approvers have rejected a correction. Returns
+   * the restored record.
+   */
+  restoreApproved<S extends Shape>(
+    kind: Kind<S>,
+    corrected: StoredRecord<S>,
+    history: ApprovalHistory,
+  ): StoredRecord<S> {
+    const approved = history.approved!
+    const added = this.#withOwned(kind, corrected).filter(({ id }) =>
+      approved.every((each) => each.id !== id),
+    )
+    const deleted = added.map((each) => ({ ...each, is_recyclebin: 1, owner_id: -corrected.id }))
+    const restored = [...deleted, ...approved].map(({ kind: name, ...version }) => {
+      const { revision } = this.withHiddenRecords.get(kinds.get(name)!, version.id, { includeDeleted: true })
+      const ownHistory = version.id === corrected.id ? history : undefined
+      return this.#write(kinds.get(name)!, { ...version, revision }, ownHistory, { ignorePeriodLocks: true })
+    })
+    return restored.at(-1)!
+  }
+
+  /** Returns the version of a record whose effects count: while a correction awaits approval, the approved one. */
+  #versionInEffect(
+    kind: Kind,
+    record: StoredRecord<any>,
+    approval: ApprovalHistory | undefined,
+  ): StoredRecord<any> {
+    if (!isPending(record)) return record
+    const findOwner = sql(this.db, 'select approval from records where id = ?')
+    const history = record.owner_id
+      ? parseApproval(findOwner.get(record.owner_id) as RecordRow | undefined)
+      : approval
+    const approved = history?.approved?.find(({ id }) => id === record.id)
+    return approved ? { ...kind.defaults, ...approved } : record
   }
 
   /** Returns whether a user has created a record, has to decide on it or has done so. */
@@ -788,9 +853,15 @@ export class Book {
     // A recalculation of all records updates the products at its end, when the price history is complete.
     if (reason !== '重算') updateProductPrices(this.withHiddenRecords, repricedProducts)
     if (reason !== '重算' && repricedProducts.length) kind.correctCosts?.(record, this.withHiddenRecords)
+    const version = this.#versionInEffect(kind, record, approval)
     return postEffects(
-      { book: this, record: record.id, date: effectDate(row.date, record), ...author },
-      currentEffects(kind, record),
+      {
+        book: this,
+        record: record.id,
+        date: effectDate(columnValue(kind, version, 'date'), version),
+        ...author,
+      },
+      currentEffects(kind, version),
       reason,
     )
   }

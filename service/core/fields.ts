@@ -268,10 +268,10 @@ export const customFieldValues: Field<Record<string, string>> = {
     return given.length ? Object.fromEntries(given) : undefined
   },
   parse(value, name, old) {
-    const given = Object.entries(value as object).map(([field, entered]) => [
-      field,
-      text.parse(entered, name),
-    ])
+    const given = Object.entries(value as object)
+      .map(([field, entered]) => [field, text.parse(entered, name)] as const)
+      // A field that was added since and left empty is no change.
+      .filter(([field, entered]) => entered || !old || field in old)
     return limitLength(maxLongText, { ...old, ...Object.fromEntries(given) })
   },
 }

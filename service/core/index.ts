@@ -101,6 +101,8 @@ export {
   notify,
   notifyCreator,
   remarkOf,
+  sendSummaries,
+  type DeferMessage,
   type NewMessage,
 } from './messages'
 export { openDatabase } from './openDatabase'

@@ -179,6 +179,8 @@ interface KindOptions<S extends Shape> extends Partial<Record<FieldColumn, (keyo
   required?: { [K in keyof S]?: string }
   /** Code of its approvals, for the settings of approvers and the approval centre. Without one it needs no approval. */
   approvalCode?: number
+  /** The switch of users who want a message about each approved record. */
+  subscription?: 'is_subscribe_reimbursement_audited'
   /** The field with the id of the record's template, if each template has approvers of its own. */
   templateField?: keyof S & string
   /**

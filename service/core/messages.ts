@@ -51,18 +51,21 @@ export function notify(book: Book, reader_id: number, newMessage: NewMessage): v
 }
 const escapeHtml = (text: string) => text.replace(/[&<>]/g, (sign) => `&#${sign.charCodeAt(0)};`)
 
-/**
- * Sends a message to the creator of a record. If he can't open the book any more, because his account was paused or deleted
- * or has lost its rights, the message goes to the administrator.
- */
-export function notifyCreator(
+/** Sends a message to the creator of a record, or to the administrator if the creator can't open the book any more. */
+export const notifyCreator = (
   book: Book,
   { user_id }: Pick<BaseRecord, 'user_id'>,
   newMessage: NewMessage,
-): void {
-  const users = companyUsers(book)!
-  const reader = users.find(({ id, opens }) => id === user_id && opens) ?? users.find(isAdministrator)!
-  notify(book, reader.id, newMessage)
+): void => notify(book, findReader(book, user_id), newMessage)
+
+/**
+ * Returns the id of the user who gets the messages for a user: himself, or the administrator if his account was paused or
+ * deleted or has lost its rights.
+ */
+function findReader(book: Book, userId: number): number {
+  const users = companyUsers(book) ?? []
+  const reader = users.find(({ id, opens }) => id === userId && opens) ?? users.find(isAdministrator)
+  return reader?.id ?? userId
 }
 
 /** Marks messages about a record as read, by default those of all users. `type` is one of `messageTypes`. */
@@ -148,8 +151,27 @@ export interface NotificationOptions {
   recipients?: number[]
   /** The users whose turn it was before. They have been asked already. Leave it out if the record has changed since. */
   previousApprovers?: number[]
-  /** Gets each new approver of a record that another approver knows already, and a function that sends the message. */
-  defer?(reader: number, send: () => void): void
+  /** Gets the requests to new approvers of records that other approvers know already, see `sendSummaries`. */
+  deferRequest?: DeferMessage
+  /** Gets the messages about approved records, see `sendSummaries`. */
+  deferApproval?: DeferMessage
+}
+/** Gets the reader of a message, and a function that sends it. */
+export type DeferMessage = (reader: number, send: () => void) => void
+
+/**
+ * Calls `run` with a function that defers messages, and sends them afterwards. A reader of several messages gets a summary in
+ * their place: `sendSummary` is called with the number of messages.
+ */
+export function sendSummaries(
+  run: (defer: DeferMessage) => void,
+  sendSummary: (reader: number, count: number) => void,
+): void {
+  const deferred = new Map<number, (() => void)[]>()
+  run((reader, send) => void deferred.set(reader, [...(deferred.get(reader) ?? []), send]))
+  for (const [reader, [send, ...others]] of deferred)
+    if (others.length) sendSummary(reader, others.length + 1)
+    else send!()
 }
 
 /** Returns how many records of a book are waiting for a user's decision. */
@@ -177,7 +199,8 @@ function markSummariesRead(book: Book, reader_id: number): void {
 
 /**
  * Notifies the users concerned after a record was saved, decided on, revoked or deleted. If a decision is pending, these are
- * the approvers whose turn it is, otherwise the creator. Requests that are no longer open are marked as read.
+ * the approvers whose turn it is, otherwise the creator and the subscribers of approved records. Requests that are no longer
+ * open are marked as read.
  */
 export function notifyAboutApproval(
   book: Book,
@@ -186,7 +209,7 @@ export function notifyAboutApproval(
   approval: Approval | undefined,
   options: NotificationOptions = {},
 ): void {
-  const { outcome, recipients = [record.user_id], previousApprovers, defer } = options
+  const { outcome, recipients = [record.user_id], previousApprovers, deferRequest, deferApproval } = options
   const { user } = book.actor
   const revocation = isApproved(record) ? approval?.revocation : undefined
   const awaitsDecision = !record.is_recyclebin && (isPending(record) || !!revocation)
@@ -205,7 +228,7 @@ export function notifyAboutApproval(
   // So is a summary, once its reader has nothing left to decide.
   for (const reader of previousApprovers ?? [])
     if (!countPendingDecisions(book, reader)) markSummariesRead(book, reader)
-  if (record.is_recyclebin || !approval) return
+  if (!approval) return
 
   if (awaitsDecision) {
     const openRequests = unread.filter((each) => isRequest(each) && !isObsolete(each))
@@ -217,14 +240,35 @@ export function notifyAboutApproval(
     const isKnownToOthers = previousApprovers?.some(hasTurn)
     for (const approver of new Set(newApprovers)) {
       const send = () => requestDecision(book, kind, record, approver, { isRevocation: !!revocation })
-      if (defer && isKnownToOthers) defer(approver, send)
+      if (deferRequest && isKnownToOthers) deferRequest(approver, send)
       else send()
     }
     if (!outcome) return
   }
   if (record.audit_status === auditStatuses.draft) return
-  for (const recipient of new Set(recipients))
-    if (recipient !== user.id) sendOutcome(book, kind, record, recipient, options)
+  const hasPassed = isApproved(record) && !record.is_recyclebin && !outcome
+  const readers = recipients.map((recipient) => findReader(book, recipient))
+  for (const reader of new Set([...readers, ...(hasPassed ? findSubscribers(book, kind, record) : [])])) {
+    if (reader === user.id) continue
+    const send = () => sendOutcome(book, kind, record, reader, options)
+    if (deferApproval && hasPassed) deferApproval(reader, send)
+    else send()
+  }
+}
+
+/** Returns the users who want to know when a record of this kind is approved, and who may see this one. */
+function findSubscribers(book: Book, kind: Kind, record: BaseRecord): number[] {
+  if (!kind.subscription) return []
+  const subscribers = book.query<{ id: number }>(
+    "select id from records where book = @company and kind = 'user' and fields ->> @subscription = 1",
+    { company: book.companyId, subscription: kind.subscription },
+  )
+  const module = book.moduleOf(kind, record)
+  const canOpen = (userId: number) =>
+    companyUsers(book, [userId])?.some(({ id, opens }) => id === userId && opens) &&
+    rightsOf(book, userId)[module]?.view === 1 &&
+    book.seenBy(userId).find(kind, record.id)
+  return subscribers.map(({ id }) => id).filter(canOpen)
 }
 
 /** Asks an approver to decide on a record, or on a request to revoke its approval. */
@@ -252,7 +296,7 @@ function requestDecision(
   })
 }
 
-/** Notifies a user of the approvers' decision on a record, or of what was done with the record after its approval. */
+/** Notifies a user of the approvers' decision on a record, or that it was deleted, revoked or reopened after its approval. */
 function sendOutcome(
   book: Book,
   kind: Kind,
@@ -263,8 +307,12 @@ function sendOutcome(
   const { subject, text } = summarize(book, kind, record as never, recipient)
   const types = messageTypesByKind[kind.name]
   notify(book, recipient, {
-    title: `${titleOf(kind, record)}${outcome || approvalStatusText(record)}${subject}`,
-    text: [...text, `审核人：${book.actor.user.name}`, ...(remark ? [`审核意见：${remark}`] : [])],
+    title: `${titleOf(kind, record)}${record.is_recyclebin ? '已删除' : outcome || approvalStatusText(record)}${subject}`,
+    text: [
+      ...text,
+      `${record.is_recyclebin ? '删除人' : '审核人'}：${book.actor.user.name}`,
+      ...(remark ? [`审核意见：${remark}`] : []),
+    ],
     type: types?.outcome,
     relation_id: types ? record.id : 0,
     about_id: record.id,

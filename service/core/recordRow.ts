@@ -95,12 +95,10 @@ function convertLegacyApproval({
   return { steps, past, home: passed ?? rejected, revocation }
 }
 
-const pickStoredApproval = ({ steps, past, home, revocation }: ApprovalHistory): ApprovalHistory => ({
-  steps,
-  past,
-  home,
-  revocation,
-})
+const pickStoredApproval = (
+  { steps, past, home, revocation, approved }: ApprovalHistory,
+  record: BaseRecord,
+): ApprovalHistory => ({ steps, past, home, revocation, approved: isPending(record) ? approved : undefined })
 
 const noColumnValues = Object.fromEntries(fieldColumns.map((name) => [name, null])) as Record<
   FieldColumn,
@@ -155,7 +153,7 @@ export function toRow(
     revision,
     owner_id,
     fields: JSON.stringify(fields),
-    approval: approval ? JSON.stringify(pickStoredApproval(approval)) : null,
+    approval: approval ? JSON.stringify(pickStoredApproval(approval, record)) : null,
   }
 }
 

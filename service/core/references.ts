@@ -304,16 +304,18 @@ interface ReferencingRow {
 
 /**
  * Calls `change` for every reference to a record, also in deleted ones, and `save` once for each record that was changed.
+ * With a `companyId`, also finds references in the records that the company's books share.
  */
 function updateReferencingRecords(
   book: Book,
   id: number,
   change: (object: FieldsObject, key: string, kind: string) => void,
   save: (record: ReferencingRow, fields: FieldsObject) => void,
+  companyId = book.id,
 ): void {
-  const find = sql(book.db, 'select id, kind, fields from records where id = ? and book = ?')
+  const find = sql(book.db, 'select id, kind, fields from records where id = ? and book in (?, ?)')
   for (const each of sql(book.db, 'select record from mentions where named = ?').pluck().all(id)) {
-    const record = find.get(each, book.id) as ReferencingRow | undefined
+    const record = find.get(each, book.id, companyId) as ReferencingRow | undefined
     if (!record) continue
     const fields = JSON.parse(record.fields)
     let hasChanged = false
@@ -361,8 +363,10 @@ export function updateReferencedName(book: Book, id: number, name: string): void
     const nameField = nameFieldFor(key)
     if (nameField in object && !hasFixedName(kinds.get(kind)!.shape, key)) object[nameField] = name
   }
-  updateReferencingRecords(book, id, rename, ({ id, kind }, fields) => {
+  const save = ({ id, kind }: ReferencingRow, fields: FieldsObject) => {
     write.run(JSON.stringify(fields), id)
     writeWords.run({ id, words: recordSearchText(kinds.get(kind)!, fields) })
-  })
+  }
+  // Users belong to the company. Their data permissions contain names, too.
+  updateReferencingRecords(book, id, rename, save, book.companyId)
 }

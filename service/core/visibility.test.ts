@@ -102,6 +102,15 @@ test('each user sees his own part of the records, also after a rollback', () => 
   expect([visible(one!), visible(other!)]).toEqual([[other], [one]])
 })
 
+test('a user with customers of his own also sees what those owe whom he has added', () => {
+  const [his, other] = ['甲', '乙'].map((customer_name) => book.save(counterparty, { customer_name }).id)
+  const asClerk = () => bookAs(clerk, { classes: { payee: only(his!) } })
+  const added = asClerk().save(counterparty, { customer_name: '丙' }).id
+  for (const payee_id of [his, other, added]) book.save(bill, { money: 10, date: '2026-03-01', payee_id })
+  const visible = asClerk().all(bill, { order: 'id' })
+  expect(visible.map(({ payee_id }) => payee_id)).toEqual([his, added])
+})
+
 test('records that reference hidden items are hidden in lists, sums, balances and custom queries', () => {
   const [one, other] = ['甲', '乙'].map((customer_name) => book.save(counterparty, { customer_name }).id) as [
     number,

@@ -47,8 +47,10 @@ export interface Visibility {
  * - `hidden_staff`: staff records of this employee that have no department of their own
  */
 type HiddenTable = 'hidden' | 'hidden_handlers' | 'hidden_staff'
-/** The hidden items themselves, or all items of a kind but some. */
-type HiddenItems = { in: HiddenTable } & ({ ids: number[] } | { book: number; kind: string; but: number[] })
+/** The hidden items themselves, or all items of a kind but some and those that the user `me` has added. */
+type HiddenItems = { in: HiddenTable } & (
+  { ids: number[] } | { book: number; kind: string; but: number[]; me: number }
+)
 
 const hiddenIds = (table: HiddenTable = 'hidden') => `(select id from temp.${table})`
 /** SQL condition: the user has created the record, or is one of its approvers. Then it's visible whatever it references. */
@@ -160,8 +162,8 @@ export function loadHiddenItems(db: Db, { hiddenItems, cacheKey }: Visibility): 
       sql(
         db,
         `insert or ignore into temp.${each.in} select id from records
-         where book = ? and kind = ? and id not in (select value from json_each(?))`,
-      ).run(each.book, each.kind, JSON.stringify(each.but))
+         where book = ? and kind = ? and id not in (select value from json_each(?)) and user_id <> ?`,
+      ).run(each.book, each.kind, JSON.stringify(each.but), each.me)
   sql(db, 'insert into temp.hidden_from values (?)').run(cacheKey)
 }
 
@@ -182,7 +184,7 @@ function hiddenItemsOf(book: Book, name: ScopeClass, restriction: Restriction): 
   const { kind, type } = { type: undefined, ...scopeClasses[name] }
   const ids = idsOf(restriction)
   const isForbidden = restriction.mode === scopeModes.forbidden
-  const allBut = { book: book.id, but: ids }
+  const allBut = { book: book.id, but: ids, me: book.actor.user.id }
   // Only categories have levels.
   if (!type) return [isForbidden ? { in: 'hidden', ids } : { in: 'hidden', kind, ...allBut }]
   const chosen = new Set(ids)

@@ -4,6 +4,9 @@ import {
   approveOrReject,
   decideRevocation,
   displayNameSql,
+  notify,
+  sendSummaries,
+  type DeferMessage,
   maskedAmount,
   kinds,
   parseList,
@@ -198,26 +201,35 @@ export const FinanceService = {
     const items = parseList(todo_list ?? '', 'todo_list')
     if (!items.length) refuse('请选择待审核账单')
     const types = approvalTypes()
-    for (const { audit_type, target_id } of items) {
-      const type = types.get(Number(audit_type)) ?? refuse('该类型暂不支持批量审核')
-      const id = Number(target_id)
-      const decision = { auditType, remark }
-      try {
-        if (type.isRevocation) decideRevocation(book, type.kind, id, decision)
-        else approveOrReject(book, type.kind, id, decision)
-      } catch (error) {
-        if (!(error instanceof Refusal)) throw error
-        // If the record isn't pending for the user any more, `changed` makes the app reload the list.
-        const [isPending] = book.query(`${pendingForUser} and record = @id`, { user: user.id, id })
-        const changed = !isPending && { changed: id }
-        const { date = '', payee_name = '' } = (book.find(type.kind, id, { includeDeleted: true }) ??
-          {}) as Record<string, string>
-        const recordLabel = [typeName(type), date.slice(0, 10), payee_name].filter(Boolean).join(' ')
-        refuse(`${items.length > 1 ? `${recordLabel}：` : ''}${error.message}`, {
-          ...changed,
-          ...error.payload,
-        })
+    const decide = (deferApproval: DeferMessage) => {
+      for (const { audit_type, target_id } of items) {
+        const type = types.get(Number(audit_type)) ?? refuse('该类型暂不支持批量审核')
+        const id = Number(target_id)
+        const decision = { auditType, remark }
+        try {
+          if (type.isRevocation) decideRevocation(book, type.kind, id, decision)
+          else approveOrReject(book, type.kind, id, decision, { deferApproval })
+        } catch (error) {
+          if (!(error instanceof Refusal)) throw error
+          // If the record isn't pending for the user any more, `changed` makes the app reload the list.
+          const [isPending] = book.query(`${pendingForUser} and record = @id`, { user: user.id, id })
+          const changed = !isPending && { changed: id }
+          const { date = '', payee_name = '' } = (book.find(type.kind, id, { includeDeleted: true }) ??
+            {}) as Record<string, string>
+          const recordLabel = [typeName(type), date.slice(0, 10), payee_name].filter(Boolean).join(' ')
+          refuse(`${items.length > 1 ? `${recordLabel}：` : ''}${error.message}`, {
+            ...changed,
+            ...error.payload,
+          })
+        }
       }
     }
+    // Otherwise a rejection could get lost among the messages about approved records.
+    sendSummaries(decide, (reader, count) =>
+      notify(book.withHiddenRecords, reader, {
+        title: `${count}条单据已审核`,
+        text: [`审核人：${book.actor.user.name}`, ...(remark ? [`审核意见：${remark}`] : [])],
+      }),
+    )
   }),
 } satisfies Actions

@@ -1,7 +1,14 @@
 import { beforeEach, expect, test } from 'vitest'
-import { accountBook, auditSetting, rightsFor } from '../../core'
+import { Book, type Kind, accountBook, auditSetting, balance, rightsFor, user } from '../../core'
+import { startApproval } from '../../core/approvals'
+import { purchase, sales } from '../../records/deals/documents'
 import { type Ask, type TestCompany, openCompany } from '../../testing'
 import { income } from '../../records/money/bills'
+import { receivable } from '../../records/money/debts'
+import { pettyCash } from '../../records/money/loans'
+import { account } from '../../records/masterData/accounts'
+import { category } from '../../records/masterData/categories'
+import { counterparty } from '../../records/masterData/counterparties'
 import type { Operation } from '../../../src/shared/rights'
 import { openShop } from '../trade/shop.testing'
 import { department, employee } from '../../records/masterData/staff'
@@ -100,6 +107,51 @@ test('the creator, the approvers and the administrator see a pending record, and
   expect(approveAs(other.ask)).toEqual([[clerk.id, other.id], []])
 })
 
+test('an approved bill stays in effect until its correction is approved, and isn’t deleted meanwhile', () => {
+  const { book } = company
+  saveSetting({ workflow_type: 1, audit_mode: 1, audit_user_list: approvers(clerk.id) })
+  const payee_id = book.first(counterparty)!.id
+  const debt = book.save(receivable, { payee_id, amount: 70, date: '2026-03-01' }).id
+  const { id: paytype_id } = book.first(account)!
+  const fields = { payee_id, paytype_id, income_date: '2026-03-15', is_receivablepayable_offset: 1 }
+  const incomeId: number = ask('FinanceService.SaveIncome', { ...fields, money: 70, detail: '货款' }).id
+  const audit = (auditType: number) => clerk.ask('FinanceService.AuditIncome', { incomeId, auditType })
+  const correct = (more: object) => ask('FinanceService.SaveIncome', { incomeId, ...fields, ...more })
+  const state = () => {
+    const { money, detail, audit_status, action_list } = ask('FinanceService.GetIncomeInfo', {
+      incomeId,
+    }).IncomeInfo
+    const balances = [balance(book, 'account').amount, balance(book, 'receivable', { item: debt }).amount]
+    return [...balances, money, detail, audit_status, action_list.correction]
+  }
+  audit(1)
+  const approved = state()
+  expect(approved.slice(1)).toEqual([0, '70.00', '货款', 3, '1'])
+  correct({ money: 70, detail: '货款' }) // without a change
+  expect(state()).toEqual(approved)
+
+  correct({ money: 50, detail: '尾款' })
+  expect(state()).toEqual([approved[0], 0, '50.00', '尾款', 1, '0'])
+  expect(() => ask('FinanceService.DeleteIncome', { incomeId })).toThrow('请先申请撤销')
+  audit(2)
+  expect(state()).toEqual(approved)
+  expect(ask('UserService.GetMessageList', { is_read: 0 }).MessageList[0].title).toBe(
+    '收入账单更正驳回：70.00元',
+  )
+  correct({ money: 50 })
+  audit(1)
+  expect(state().slice(1, 3)).toEqual([20, '50.00'])
+
+  // Petty cash can be corrected after it was spent.
+  const cash = { loan_type: 2, employee_id: book.first(employee)!.id, paytype_id, date: '2026-03-10' }
+  const loanId = ask('FinanceService.SaveLoan', { ...cash, op_type: 1, money: 100 }).id
+  ask('FinanceService.SaveLoan', { ...cash, op_type: 2, money: 60 })
+  saveSetting({ workflow_type: 2102, audit_mode: 1, audit_user_list: approvers(clerk.id) })
+  ask('FinanceService.SaveLoan', { ...cash, loanId, money: 100, remark: '市内交通' })
+  clerk.ask('FinanceService.AuditLoan', { loanId, loan_type: 2, auditType: 1 })
+  expect(book.get(pettyCash, loanId)).toMatchObject({ remark: '市内交通', audit_status: 3 })
+})
+
 test('pending approvals follow the settings, and users get messages about them', () => {
   const [other, third] = [company.addUser(bills), company.addUser(bills)]
   const one = { workflow_type: 1, is_one_approve: 1, audit_mode: 1 }
@@ -141,6 +193,44 @@ test('pending approvals follow the settings, and users get messages about them',
   const book_list = [{ book_id: elsewhere, is_checked: 1 }]
   ask('UserService.SaveUser_Step2', { id: third.id, book_list })
   expect(ask('UserService.GetTodoList', { audit_type: 1 }).RecordCount).toBe(1)
+})
+
+test('people learn what became of their records, and subscribers of approved claims, without a flood of messages', () => {
+  const claims = rightsFor(['reimbursement_list'])
+  const [author, subscriber, stranger] = [claims, claims, bills].map((rights) => company.addUser(rights))
+  for (const { id } of [subscriber!, stranger!])
+    ask('UserService.SaveUserWxSetting', { id, is_subscribe_reimbursement_audited: 1 })
+  saveSetting({ workflow_type: 51, audit_mode: 1, audit_user_list: approvers(clerk.id) })
+  const file = (money: number): number =>
+    author!.ask('EmployeeService.SaveReimbursementByUserId', {
+      employee_id: company.book.first(employee)!.id,
+      category_id: company.book.first(category, { category_type: 'expendituretype' })!.id,
+      money,
+      date: '2026-03-15',
+    }).id
+  const decide = (op_type: number, ...ids: number[]) =>
+    clerk.ask('FinanceService.AccountBatchAudit', {
+      op_type,
+      todo_list: ids.map((target_id) => ({ audit_type: 51, target_id })),
+    })
+  const read = (who: { ask: Ask } = author!) => {
+    const { MessageList } = who.ask('UserService.GetMessageList', { is_read: 0 })
+    for (const { id } of MessageList) who.ask('UserService.GetMessageInfo', { messageId: id })
+    return MessageList.map(({ title }: any) => title)
+  }
+  const [first, second, third, wrong] = [file(10), file(20), file(30), file(40)]
+  decide(2, wrong!)
+  decide(1, first!, second!, third!)
+  expect(read()).toEqual(['3条单据已审核', '报销单审核驳回：40.00元'])
+  expect([read(subscriber), read(stranger)]).toEqual([['3条单据已审核'], []])
+  ask('EmployeeService.DeleteReimbursement', { reimbursementId: first })
+  expect(read()).toEqual(['报销单已删除：10.00元'])
+  // If somebody has left, the administrator learns it in his place.
+  const last = file(50)
+  company.company.remove(user, author!.id)
+  read(company)
+  decide(2, last)
+  expect(read(company)).toEqual(['报销单审核驳回：50.00元'])
 })
 
 test('saving the approvers of departments keeps those of projects, and the other way round', () => {
@@ -209,11 +299,24 @@ test('where each department has an approver, no expense takes effect without app
     saveSetting({ ...setting, audit_mode: 2, audit_type: 1, deptproject_audit_user_list, ...change })
   }
   saveDepartments(() => [head])
+  for (const workflow_type of [11, 12])
+    saveSetting({ ...load(), workflow_type, deptproject_audit_user_list: load().dept_audit_user_list })
   const existing = load().dept_audit_user_list[0].item_id
   const added = company.book.save(department, { department_name: '二店' }).id
   const approversByDepartment = () => [existing, added, 0].map((id) => approversOf(spend(clerk.ask, id)))
 
   expect(approversByDepartment()).toEqual([[head], [chief], [chief]])
+  // Purchases spend money as well. A new shop can sell without waiting for an approver.
+  const asClerk = new Book(company.db, company.book.id, {
+    ...company.book.actor,
+    user: { ...clerk, name: '' },
+  })
+  const needApproval = (kind: Kind) =>
+    [existing, added, 0].map((department_id) => !!startApproval(asClerk, kind, { department_id }))
+  expect([needApproval(purchase), needApproval(sales)]).toEqual([
+    [true, true, true],
+    [true, false, false],
+  ])
   // The administrator needn't approve his own expenses, unless he was chosen to.
   expect(approversOf(spend(ask, 0))).toEqual([])
   // The settings show who approves for the new department, and keep this when they are saved.
@@ -239,7 +342,7 @@ test('where each department has an approver, no expense takes effect without app
   expect([deptproject_audit_user_list.length > 0, approversOf(spend(clerk.ask, 0))]).toEqual([true, []])
 })
 
-test('a changed group of approvers replaces its former members in all approval settings', () => {
+test('who leaves a group of approvers no longer approves, and who joins it needn’t approve either', () => {
   const add = () => company.addUser(bills)
   const [ann, ben, cat, dan] = [add(), add(), add(), add()]
   const saveGroup = (group_id: number, ...members: (typeof clerk)[]) => {
@@ -269,18 +372,15 @@ test('a changed group of approvers replaces its former members in all approval s
 
   const incomeId = saveBill(10)
   saveGroup(group, ben, cat)
+  // Nobody else of the group was in the second list. So its present members take Ann's place.
   expect(approverIds()).toEqual([
-    [ben.id, cat.id, dan.id],
+    [ben.id, dan.id],
     [ben.id, cat.id],
   ])
   expect(() => ann.ask('FinanceService.AuditIncome', { incomeId, auditType: 1 })).toThrow('您不是当前审核人')
-  cat.ask('FinanceService.AuditIncome', { incomeId, auditType: 1 })
+  ben.ask('FinanceService.AuditIncome', { incomeId, auditType: 1 })
   dan.ask('FinanceService.AuditIncome', { incomeId, auditType: 1 })
   expect(company.book.get(income, incomeId).audit_status).toBe(3)
-  // Approvers who were removed from a list stay out of it when others join the group.
-  saveSetting({ ...setting, workflow_type: 1, audit_user_list: grouped(cat) })
-  saveGroup(group, ben, cat, ann)
-  expect(approverIds()[0]).toEqual([cat.id, ann.id])
 })
 
 test('a submitted form keeps its fields when the template changes, and can be approved with pictures', () => {

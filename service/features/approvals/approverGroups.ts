@@ -47,26 +47,24 @@ export const UserService = {
 
   SaveAuditUserGroup: adminAction(({ group_id, ...fields }, context) => {
     const { company } = context
-    const former = Number(group_id) > 0 ? company.get(approverGroup, group_id) : undefined
     const group = company.save(approverGroup, fields, group_id)
-    if (former) updateApproverLists(context, group, former)
+    if (Number(group_id) > 0) removeFormerMembers(context, group)
   }),
 
   DeleteAuditUserGroup: adminAction(({ group_id }, { company }) => company.remove(approverGroup, group_id)),
 } satisfies Actions
 
 /**
- * Replaces the former members of a changed group in the approval settings of all books. Pending approvals are assigned to the
- * new members.
+ * Removes those who have left a changed group from the approval settings of all books. Those who have joined it don't have to
+ * approve: the settings contain the members whom the group had when an administrator chose it.
  */
-function updateApproverLists(context: Context, group: ApproverGroup, former: ApproverGroup): void {
+function removeFormerMembers(context: Context, group: ApproverGroup): void {
   const members = groupMembers(context.company, group).map((member) => ({
     user_id: member.id,
     user_name: `[${group.group_name}]${userLabel(member)}`,
     audit_user_group_id: group.id,
   }))
-  const formerIds = new Set(former.audit_user_list.map(({ user_id }) => user_id))
-  const update = (approvers: Approver[]) => replaceMembers(approvers, group.id, members, formerIds)
+  const update = (approvers: Approver[]) => withoutFormerMembers(approvers, group.id, members)
   const updateEach = (entries: ScopedApprovers[]) =>
     entries.map((entry) => ({ ...entry, user_list: update(entry.user_list) }))
   for (const book of getAccountBooks(context)) {
@@ -86,25 +84,15 @@ function updateApproverLists(context: Context, group: ApproverGroup, former: App
   }
 }
 
-/** Returns a list of approvers with the present `members` of a group, if the list contains the group. */
-function replaceMembers(
-  approvers: Approver[],
-  groupId: number,
-  members: Approver[],
-  formerIds: Set<number>,
-): Approver[] {
-  const listedMembers = approvers.filter(({ audit_user_group_id }) => audit_user_group_id === groupId)
-  if (!listedMembers.length) return approvers
-  const memberIds = new Set(members.map(({ user_id }) => user_id))
-  const listedIds = new Set(approvers.map(({ user_id }) => user_id))
-  // An administrator can remove single members from a list. They aren't added again, unless no other member of the group is left
-  // or the list was outdated already.
-  const isUpToDate = listedMembers.every(({ user_id }) => formerIds.has(user_id))
-  const keepsOmissions = isUpToDate && listedMembers.some(({ user_id }) => memberIds.has(user_id))
-  const added = members.filter(
-    ({ user_id }) => !listedIds.has(user_id) && !(keepsOmissions && formerIds.has(user_id)),
-  )
-  return approvers
-    .toSpliced(approvers.indexOf(listedMembers.at(-1)!) + 1, 0, ...added)
-    .filter((each) => each.audit_user_group_id !== groupId || memberIds.has(each.user_id))
+/**
+ * Returns a list of approvers without those who have left a group. If the list contains nobody else of the group, its present
+ * `members` take their place.
+ */
+function withoutFormerMembers(approvers: Approver[], groupId: number, members: Approver[]): Approver[] {
+  const isFromGroup = ({ audit_user_group_id }: Approver) => audit_user_group_id === groupId
+  const includes = (list: Approver[], { user_id }: Approver) => list.some((each) => each.user_id === user_id)
+  const remaining = approvers.filter((each) => !isFromGroup(each) || includes(members, each))
+  if (remaining.some(isFromGroup) || !approvers.some(isFromGroup)) return remaining
+  const successors = members.filter((member) => !includes(remaining, member))
+  return remaining.toSpliced(approvers.findIndex(isFromGroup), 0, ...successors)
 }

@@ -299,12 +299,12 @@ test('an unchanged bill keeps the debts that it has settled', () => {
   ask('SaveIncome', { incomeId: several, ...offset })
   expect(openAmount()).toEqual([0, 0])
 
-  // The same holds if the bill must be approved again. Only debts that are settled by then are left out.
+  // The same holds if the bill must be approved again. It stays in effect until then.
   const { id: user_id } = company.actor.user
   const audit_user_list = [{ user_id, user_name: '', audit_user_group_id: 0 }]
   book.save(auditSetting, { workflow_type: 1, audit_mode: 1, audit_user_list })
   ask('SaveIncome', { incomeId, detail: '更正' })
-  expect(openAmount()).toEqual([60, 10])
+  expect(openAmount()).toEqual([0, 0])
   debts.push(addBalance('receivable', 5))
   ask('AuditIncome', { incomeId, auditType: 1 })
   expect(openAmount()).toEqual([0, 0, 5])

@@ -417,6 +417,24 @@ test('copied sub-accounts have the same visibility in both books', () => {
   expect(balance(shop, 'account').amount).toBe(0)
 })
 
+test('copied sub-accounts have the same approvers in both books', () => {
+  const { book } = company
+  const shop = addBook()
+  const clerk = company.addUser(rightsFor(['income_list', 'expenditure_list']))
+  const user_list = [{ user_id: clerk.id, user_name: '', audit_user_group_id: 0 }]
+  const dept_audit_user_list = book.all(department).map(({ id: item_id }) => ({ item_id, user_list }))
+  book.save(auditSetting, { workflow_type: approvalCodes.expense, audit_mode: 2, dept_audit_user_list })
+  ask('UserService.GetAuditSetting', { workflow_type: approvalCodes.expense, book_id: shop.id }) // creates an empty setting
+  copy(shop, '1')
+  const { id: department_id, department_name } = shop.first(department)!
+  expect(book.first(department, { department_name })).toBeDefined()
+  const { id } = shop.save(expenditure, { date: '2026-03-15', money: 5, department_id })
+  expect(shop.approval(expenditure, id)!.approvers).toMatchObject([{ user_id: clerk.id }])
+  // The list of books shows where records wait for him.
+  const { BookList } = clerk.ask('UserService.GetBookList')
+  expect(BookList.map(({ todo_count }: any) => todo_count)).toEqual([0, 1])
+})
+
 test('copies products with units and categories, but without opening stock', () => {
   const { book } = company
   const shop = addBook()

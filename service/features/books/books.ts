@@ -7,16 +7,32 @@ import {
   actionWithRight,
   publicAction,
 } from '../../actions'
-import { accountBook, eraseBook, refuse, role, sessions, user as users, isAdministrator } from '../../core'
+import {
+  Book,
+  accountBook,
+  countPendingDecisions,
+  eraseBook,
+  refuse,
+  role,
+  sessions,
+  user as users,
+  isAdministrator,
+} from '../../core'
 import { createBook } from '../../records/goods/newBook'
 
 /** Account books of a company. */
 export const UserService = {
   /** Doesn't need an existing book, so that users can choose another one after theirs was deleted. */
   GetBookList: publicAction(({ userId, encryptKey }, { db, now }) => {
-    const books = sessions.accessibleBooks(sessions.authenticate(db, userId, encryptKey, now))
+    const person = sessions.authenticate(db, userId, encryptKey, now)
+    const books = sessions.accessibleBooks(person)
     return {
-      BookList: books.map(({ id, book_name }) => ({ book_id: id, book_name })),
+      BookList: books.map(({ id, book_name }) => ({
+        book_id: id,
+        book_name,
+        /** How many records wait for the user's decision. Messages about them are only in their own book. */
+        todo_count: countPendingDecisions(new Book(db, id, person.company.actor), person.user.id),
+      })),
       RecordCount: books.length,
     }
   }),

@@ -1,3 +1,4 @@
+import { auditModes } from '../../../src/shared/approvals'
 import { messageCodeTypes } from '../../../src/shared/users'
 import { type Actions, type Context, adminAction, publicAction } from '../../actions'
 import {
@@ -7,12 +8,14 @@ import {
   type RequestFields,
   type Scope,
   accountBook,
+  auditSetting,
   datasets,
   clearDatasets,
   createCopier,
   eraseBook,
   markDeletedInSettings,
   parseList,
+  pickFields,
   logOperation,
   refuse,
   requireClearable,
@@ -23,6 +26,7 @@ import {
 import { addInitialRecords } from '../../records/goods/newBook'
 import { removeSurplusSerials, countSurplusSerials } from '../../records/goods/serialNumbers'
 import { markWorkUnpaid } from '../../records/production/workReports'
+import { scopedApproversField } from '../../records/office/scopedApprovers'
 import { changeAccessAndReassignApprovals } from '../../records/office/users'
 import { requireMessageCode, verifyAdministrator } from '../../records/office/verifyCodes'
 import { removeBook } from './books'
@@ -122,8 +126,10 @@ export const UserService = {
     /** Copies to one book. Returns a text that says what was copied. */
     const copyTo = (targetId: string) => {
       const { id, book_name } = company.get(accountBook, targetId)
-      const copier = createCopier(book, new Book(company.db, id, company.actor))
+      const target = new Book(company.db, id, company.actor)
+      const copier = createCopier(book, target)
       const userCount = shouldCopyRights ? copyRights(context, id, copier.copyOf) : 0
+      if (shouldCopyRights) copyApprovers(book, target, copier.copyOf)
       copier.copy(selectedDatasets)
       return `${book_name}: ${describeCopy(copier.copied, userCount)}`
     }
@@ -177,6 +183,30 @@ function copyRights({ company, book }: Context, targetId: number, copyOf: (id: n
     userCount++
   }
   return userCount
+}
+
+/**
+ * Copies the approvers of each kind of record that has none in the target book. Otherwise the copied users could spend money
+ * there without approval. See `copyRights` for `copyOf`.
+ */
+function copyApprovers(book: Book, target: Book, copyOf: (id: number) => number): void {
+  const noTemplate = { module_id: 0 } // Templates of forms aren't copied.
+  for (const setting of book.all(auditSetting, { where: noTemplate })) {
+    const { workflow_type, audit_mode } = setting
+    const existing = target.first(auditSetting, { workflow_type, ...noTemplate })
+    const field = scopedApproversField(setting)
+    if (existing?.audit_user_list.length || existing?.[field].some(({ user_list }) => user_list.length))
+      continue
+    const entries = audit_mode === auditModes.separate ? setting[field] : []
+    const copiedLists = {
+      dept_audit_user_list: [],
+      project_audit_user_list: [],
+      [field]: entries
+        .map((entry) => ({ ...entry, item_id: copyOf(entry.item_id) }))
+        .filter(({ item_id }) => item_id), // 0: the department or project was deleted
+    }
+    target.save(auditSetting, { ...pickFields(auditSetting.shape, setting), ...copiedLists }, existing?.id)
+  }
 }
 
 const copyScope = (scope: Scope, copyOf: (id: number) => number): Scope => ({

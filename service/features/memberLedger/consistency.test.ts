@@ -114,6 +114,11 @@ function openCounter(seed: number) {
     balance(book, 'account').amount -
     total(book.all(income, { where: { audit_status: 3 } }), ({ money }) => money)
   function check() {
+    // Corrected bills stay in effect, but aren't listed as approved. So they are rejected first, which restores them.
+    const corrected =
+      "select id from records where audit_status = 1 and approval ->> '$.approved' is not null"
+    for (const { id } of book.query<{ id: number }>(corrected))
+      finance('AuditIncome', { incomeId: id, auditType: 2 })
     for (const payee_id of members) {
       const { MemberInfo } = member('GetMemberInfo', { memberId: payee_id })
       const paid = entries('GetAccountList', { payee_id })

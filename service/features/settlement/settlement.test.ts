@@ -386,10 +386,10 @@ test.each(sideNames)('an overpaid debt stays overpaid after the company forbids 
   for (const id of [createdBill, exact]) ask(save, { [billId]: id, detail: '更正' })
   pass(createdBill)
   expect(openAmounts(second)).toEqual([-20])
-  // Debts that others have paid meanwhile aren't paid twice.
-  pass(settle(50, { [fourth]: 50 }))
-  expect(() => pass(exact)).toThrow('金额不能大于')
-  expect(openAmounts(fourth)).toEqual([10])
+  // The other bill stays in effect while it awaits approval. So nobody can pay its debt twice.
+  expect(() => settle(50, { [fourth]: 50 })).toThrow('余额为0.00')
+  pass(exact)
+  expect(openAmounts(fourth)).toEqual([0])
 })
 
 test.each(sideNames)(

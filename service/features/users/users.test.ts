@@ -146,9 +146,13 @@ test('checking an approver applies to the listed departments, and to pending app
     [[ann], [ben]],
     [0, 1, 0],
   ])
-  // An approver who is unchecked by mistake and checked again gets back the listed departments, and no others.
+  // The founder takes the place of the last approver. Otherwise, this department would need no approval.
+  const founder = company.book.actor.user.id
   setApprover(ann, 0)
+  expect(approvers()).toEqual([[founder], [ben], []])
+  // An approver who is unchecked by mistake and checked again gets back the listed departments, and no others.
   setApprover(ann, 1, annOption)
+  setApprover(founder, 0)
   expect(approvers()).toEqual([[ann], [ben], []])
 
   expect(flow(cat)).toMatchObject({ workflow_name: '收入账单(销售部、市场部)', is_checked: 0 })
@@ -162,8 +166,8 @@ test('checking an approver applies to the listed departments, and to pending app
   setApprover(ben, 0)
   expect(canDecide(book.approval(income, id), cat)).toBe(true)
   expect(messageCounts()).toEqual([0, 1, 0])
-  setApprover(cat, 0)
-  setApprover(ann, 0)
+  // Without any approvers, a new one gets all departments.
+  book.save(auditSetting, { dept_audit_user_list: [] }, setting)
   book.save(department, { department_name: '仓库' })
   expect(flow(ann).workflow_name).toBe('收入账单(销售部、市场部、行政部等4个部门)')
 })
@@ -278,6 +282,8 @@ test('data permissions restrict the lists and totals of a user', () => {
   const before = names()
   save({ paytype_data: [{ data_id: cash!.id, data_name: cash!.paytype_name }] })
   expect([names(), info().paytype_data_list]).toEqual([1, [{ data_id: cash!.id, data_name: '现金' }]])
+  company.book.save(account, { paytype_name: '门店现金' }, cash!.id)
+  expect(info().paytype_data_list[0].data_name).toBe('门店现金')
   const { RecordCount } = clerk.ask('FinanceService.GetIncomeList')
   expect(RecordCount).toBe(company.book.totals(income, { where: { paytype_id: cash!.id } }).count)
   // Saving the modes keeps the selected items.

@@ -333,7 +333,7 @@ const toApprover = (account: User) => ({
 
 /**
  * Adds a user to the approvers of a kind of record, or removes the user. If approvers are set for each department or project,
- * the user is added to those in `item_ids`, and removed from all.
+ * the user is added to those in `item_ids`, and removed from all. The founder takes the place of the last approver.
  */
 function addOrRemoveApprover(
   { book, company }: Pick<Context, 'book' | 'company'>,
@@ -343,9 +343,12 @@ function addOrRemoveApprover(
   item_ids?: number[],
 ) {
   const setting = book.getOrCreate(auditSetting, { workflow_type, module_id: noTemplate })
-  const newApprovers = <L extends { user_id: number }[]>(approvers: L): L => {
+  const newApprovers = (approvers: ReturnType<typeof toApprover>[]) => {
     const others = approvers.filter(({ user_id }) => user_id !== account.id)
-    return (isApprover ? [...others, toApprover(account)] : others) as L
+    if (isApprover) return [...others, toApprover(account)]
+    // Without any approver, records would need no approval.
+    const wasLastApprover = !others.length && approvers.length > 0
+    return wasLastApprover ? [toApprover(getFounder(company))] : others
   }
   if (setting.audit_mode !== auditModes.separate)
     return book.save(auditSetting, { audit_user_list: newApprovers(setting.audit_user_list) }, setting.id)
@@ -361,10 +364,7 @@ function addOrRemoveApprover(
       : scope,
   )
 
-  // `audit_user_list` contains the approvers of records without a department or project. A removed user is removed there,
-  // too. If he was the last one, the founder takes his place, because such records would otherwise need no approval.
-  const remaining = isApprover ? setting.audit_user_list : newApprovers(setting.audit_user_list)
-  const wasLastApprover = !remaining.length && setting.audit_user_list.length > 0
-  const audit_user_list = wasLastApprover ? [toApprover(getFounder(company))] : remaining
+  // `audit_user_list` contains the approvers of records without a department or project. A removed user is removed there, too.
+  const audit_user_list = isApprover ? setting.audit_user_list : newApprovers(setting.audit_user_list)
   return book.save(auditSetting, { [field]: changedScopes, audit_user_list }, setting.id)
 }

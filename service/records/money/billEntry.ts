@@ -97,6 +97,9 @@ function completeBillFields(fields: BillFields, existing?: Bill): BillFields {
   const isFromEntryForm = fields.is_duplicate_bill_judgment !== undefined
   return {
     ...fields,
+    // The form sends 2 if no petty cash pays. Bills that were made by other pages have 0.
+    ...(existing?.is_petty_cash_offset === 0 &&
+      Number(fields.is_petty_cash_offset) === 2 && { is_petty_cash_offset: 0 }),
     // The record that a bill was made from can't be changed, because the bill has paid for it.
     ...(existing && { relation_id: undefined, relation_type: undefined }),
     ...(isFromEntryForm && { charge_id: fields.charge_id ?? 0, charge_amount: fields.charge_amount ?? 0 }),

@@ -48,6 +48,7 @@ export const reimbursement = defineKind(
     amount: 'money',
     searchFields: ['detail', 'employee_name', 'payee_name', 'category_name', 'voucher_no'],
     approvalCode: approvalCodes.expenseClaim,
+    subscription: 'is_subscribe_reimbursement_audited',
     immediateEffects: ({ id, money }) => [{ ledger: 'claimOpen', item: id, amount: money }],
     lockReason: ({ billed }) => (billed ? '该报销单已转为支出,请先删除关联的支出账单' : undefined),
     number: 'voucher_no',

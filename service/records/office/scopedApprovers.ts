@@ -1,6 +1,6 @@
 import { auditModes, auditScopes, requiredApprovers } from '../../../src/shared/approvals'
 import type { Book, StoredRecord, auditSetting } from '../../core'
-import { approversOfNewItem } from '../../core/approvals'
+import { approversOfUnlistedItem } from '../../core/approvals'
 import { project } from '../masterData/projects'
 import { department } from '../masterData/staff'
 
@@ -38,7 +38,7 @@ export function listScopedApprovers(
   const stored = setting[field]
   const isInUse = setting.audit_mode === auditModes.separate && field === scopedApproversField(setting)
   const defaults = {
-    user_list: isInUse ? approversOfNewItem(book.withHiddenRecords, setting, stored) : [],
+    user_list: isInUse ? approversOfUnlistedItem(book.withHiddenRecords, setting, { isNew: true }) : [],
     is_one_approve: requiredApprovers.one,
     is_audit_by_group: 0,
     audit_in_order: 0,
