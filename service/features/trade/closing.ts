@@ -36,7 +36,7 @@ import { recordPettyCashUse } from '../../records/money/loans'
 import { creditOffset } from '../../records/money/offsets'
 
 // Closes documents, that is, books their money and moves their goods, and reopens them. The document owns all records that
-// this creates. When it is reopened, they are deleted, except for the stock steps of users.
+// this creates. When it is reopened, they are deleted. Goods stay out if a stock step moved them, or if they were sold meanwhile.
 
 /**
  * Closes a sales or purchase document: books its payment and moves its goods. Returns the closed document.
