@@ -1,7 +1,6 @@
 import { spawn, spawnSync } from 'node:child_process'
 import { once } from 'node:events'
 import {
-  chmodSync,
   cpSync,
   mkdirSync,
   mkdtempSync,
@@ -48,7 +47,7 @@ test('creates a database on the first start, and leaves one alone that another s
   expect(readdirSync(dirname(file))).toEqual(['books.db', 'files'])
   expect(statSync(dirname(file)).mode & 0o77).toBe(0)
 
-  // A service of an older version has the database open.
+  // A service of another version has the database open.
   const other = new Database(file)
   other.pragma('user_version = 1')
   const listening = createServer().listen(0, '127.0.0.1')
@@ -59,13 +58,9 @@ test('creates a database on the first start, and leaves one alone that another s
   listening.close()
   other.close()
 
-  // Other accounts of the machine lose access to the default folder, but not its group.
-  chmodSync(dirname(file), 0o2775)
   const secondStart = await start({ cwd: folder })
   expect(secondStart).toContain('Sign in as')
-  expect(secondStart).toContain('Other accounts of this machine can no longer read')
   expect(secondStart).not.toContain('example company')
-  expect(statSync(dirname(file)).mode & 0o7777).toBe(0o2770)
 })
 
 // Only Linux can mount a folder for a single process, and some systems forbid it.

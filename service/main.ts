@@ -1,5 +1,5 @@
 import { once } from 'node:events'
-import { chmodSync, existsSync, lstatSync, writeSync } from 'node:fs'
+import { existsSync, writeSync } from 'node:fs'
 import { dirname, join, resolve } from 'node:path'
 import { serve } from '@hono/node-server'
 import type { Hono } from 'hono'
@@ -72,7 +72,6 @@ function startService() {
     fillBooks(empty, clock(TODAY).now)
     isNew = true
   })
-  const hasHiddenFolder = !process.env.DATA && hideDefaultFolder()
   const close =
     file === ':memory:' ? () => db.close() : guardDatabaseFile(db, exitWithoutClosing, { path: file })
   // Closing the terminal sends SIGHUP, also on Windows. Ctrl+Break sends SIGBREAK there.
@@ -109,11 +108,6 @@ function startService() {
       '',
       `Created a new database with an example company: ${file}`,
       'If you have data already, stop the service. Then copy your data folder here, or set DATA to your database file.',
-    )
-  if (hasHiddenFolder)
-    lines.push(
-      '',
-      `Other accounts of this machine can no longer read ${dirname(file)}. Backups have to run as its owner or group.`,
     )
   console.log(['', `http://127.0.0.1:${port}`, '', ...lines, ''].join('\n  '))
 }
@@ -153,22 +147,6 @@ function readAllowedHosts(): string[] {
     return exitWithError(
       `HOSTS contains ${(error as { input?: string }).input}, which isn't a host name. Correct it, such as books.example.com.`,
     )
-  }
-}
-
-/**
- * Hides the folder `data` from the other accounts of this machine. Older versions created it so that all could read it. Returns
- * whether this has changed anything.
- */
-function hideDefaultFolder(): boolean {
-  const folder = dirname(file)
-  const stats = lstatSync(folder)
-  const isPublic = stats.isDirectory() && (stats.mode & 0o007) > 0
-  try {
-    if (isPublic) chmodSync(folder, stats.mode & 0o7770) // its group keeps its permissions
-    return isPublic
-  } catch {
-    return false // the folder belongs to another account, which has chosen its permissions
   }
 }
 

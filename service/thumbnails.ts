@@ -13,15 +13,15 @@ let loading: ReturnType<typeof loadSharp> | undefined
 const limitInputPixels = 50_000_000
 
 /**
- * Returns a square JPEG from the middle of a picture, `side` pixels wide. Returns undefined if the file is no picture, or if
+ * Returns a square JPEG from the middle of a picture, 240 pixels wide. Returns undefined if the file is no picture, or if
  * the optional package `sharp` isn't installed.
  */
-export async function createThumbnail(file: string, side = 240): Promise<Buffer<ArrayBuffer> | undefined> {
+export async function createThumbnail(file: string): Promise<Buffer<ArrayBuffer> | undefined> {
   try {
     const sharp = await (loading ??= loadSharp())
     const picture = sharp(file, { limitInputPixels })
       .autoOrient()
-      .resize(side, side)
+      .resize(240, 240)
       .flatten({ background: '#fff' })
     return (await picture.jpeg().toBuffer()) as Buffer<ArrayBuffer>
   } catch {

@@ -150,24 +150,6 @@ test('if new settings need no further approver, somebody else still has to appro
   expect(approve('y', id)).toBe(3)
 })
 
-test.each([
-  ['with a list of who has approved', (agreed: object) => ({ agreed })],
-  ['without such a list', () => ({})],
-])('an approval in an older format %s keeps only the decisions that still count', (_, more) => {
-  changeSettings({ ...all, audit_user_list: approverList('x', 'y', 'z', 'w') })
-  const { id } = book.save(bill, { money: 5 })
-  for (const who of ['x', 'y', 'z'] as const) approve(who, id)
-  const { steps, approvers } = book.approval(bill, id)!
-  // It was changed after x had approved it. y and z have approved it since.
-  const waiting = approvers.filter(({ user_id }) => [ids.x, ids.w].includes(user_id))
-  const agreed = approvers.filter((each) => !waiting.includes(each))
-  const former = JSON.stringify({ approvers, waiting, steps, ...more(agreed) })
-  db.prepare('update records set approval = ? where id = ?').run(former, id)
-  reassignPendingDecisions(book)
-  expect(approversOf(id)).toEqual(['x', 'w'])
-  expect([approve('x', id), approve('w', id)]).toEqual([1, 3])
-})
-
 test('a rejected record still needs its former approvers after it has moved to another department', () => {
   const setByDepartment = (...entries: [number, ...Who[]][]) =>
     changeSettings({

@@ -191,10 +191,7 @@ export class Book {
    */
   getOrCreate<S extends Shape>(kind: Kind<S>, fields: Input<S> = {}): StoredRecord<S> {
     const found = this.first(kind, fields as Query<S>['where'])
-    if (!found) return this.#write(kind, { ...this.#buildRecord(kind, {}, undefined, fields), user_id: 0 })
-    // Older versions stored a creator.
-    if (found.user_id) sql(this.db, 'update records set user_id = 0 where id = ?').run(found.id)
-    return { ...found, user_id: 0 }
+    return found ?? this.#write(kind, { ...this.#buildRecord(kind, {}, undefined, fields), user_id: 0 })
   }
 
   /** Returns all records that match, by default the newest first. */
@@ -331,6 +328,8 @@ export class Book {
     if (!old) relinkSettings(this.withHiddenRecords, kind, saved)
     else if (nameField && saved[nameField] !== old[nameField])
       updateReferencedName(this.withHiddenRecords, saved.id, String(saved[nameField]))
+    // Even an unchanged record may have taken effect, if it needs no approval any more.
+    requireNoPeriodLock(this.withHiddenRecords, kind, saved)
     logAndNotify(this, kind, saved, approval, describeSave(old))
     // The save itself may have changed the balances that the record shows.
     return kind.ledgerFields.length ? this.withHiddenRecords.get(kind, saved.id) : saved
@@ -408,7 +407,7 @@ export class Book {
     // Without an owner, a deleted part isn't restored together with its parent.
     const deleted = { ...record, ...this.#attachToParent(kind, record), is_recyclebin: 1, owner_id: 0 }
     markOneDeletedInSettings(this.withHiddenRecords, kind, record.id)
-    const removed = this.#write(kind, deleted, history, { reason: '删除' })
+    const removed = this.#write(kind, deleted, history, { reason: '删除', ignorePeriodLocks: true })
     logAndNotify(this, kind, removed, history, '删除')
   }
 
@@ -580,7 +579,7 @@ export class Book {
     // Only approved records count in the profit. So this is a change even if the effects of the record stay the same.
     const wasApproved = isApproved(this.withHiddenRecords.get(kind, record.id))
     if (isApproved(record) !== wasApproved) requireNoPeriodLock(this.withHiddenRecords, kind, record)
-    return this.#write(kind, record, approval)
+    return this.#write(kind, record, approval, { ignorePeriodLocks: true })
   }
 
   /** Returns all records that a record owns, and the record itself as the last one. */
@@ -719,7 +718,8 @@ export class Book {
     const lockReason = !record.is_recyclebin && kind.lockReason?.(record, this.withHiddenRecords)
     if (lockReason) refuse(lockReason)
     requireCreator(this, kind, record, operation)
-    requireNoPeriodLock(this.withHiddenRecords, kind, record)
+    // A record that isn't approved is in no figures. So it can be deleted, or moved out of a locked period.
+    if (isApproved(record)) requireNoPeriodLock(this.withHiddenRecords, kind, record)
   }
 
   /**

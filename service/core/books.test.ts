@@ -63,6 +63,7 @@ const delivery = defineKind(
   { date, from: int, to: int, detail: text, lines: rows({ product: int, count: quantity }) },
   {
     searchFields: ['detail'],
+    migrateFields: ({ to }, _, stored) => ('detail' in stored ? {} : { detail: `送往${to}` }),
     effects: ({ from, to, lines }) =>
       lines.flatMap(({ product, count }) => [
         { ledger: 'goods', item: product, party: from, quantity: -count },
@@ -257,7 +258,7 @@ test('a migration fills new fields, and leaves a record that it can’t read wit
   const book = new Book(openDatabase(file), 7, actor(1))
   expect(logged).toHaveBeenCalledTimes(1)
   logged.mockRestore()
-  expect(book.get(delivery, ids[0]).lines).toEqual([{ product: 3, count: 0 }])
+  expect(book.get(delivery, ids[0])).toMatchObject({ detail: '送往2', lines: [{ product: 3, count: 0 }] })
   expect([3, 4].map((item) => balance(book, 'goods', { item, party: 2 }).quantity)).toEqual([0, 5])
 })
 
@@ -297,7 +298,7 @@ test('a period lock protects the bills of a period or project', () => {
   book.remove(periodLock, id)
   book.save(bill, { money: 5 }, early)
   book.save(periodLock, { type: 2, project_id: 4 })
-  expect(() => book.save(bill, { project_id: 0 }, late)).toThrow('该项目已封账')
+  expect(() => book.save(bill, { project_id: 0 }, late)).toThrow('已封账')
 })
 
 test('lists can be filtered, searched, sorted, summed and paged', () => {

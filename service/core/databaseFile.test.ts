@@ -32,7 +32,6 @@ test('creates a complete database, and only if there is none', () => {
   ).toThrow('ended')
   const db = openDatabaseFile(file, fill)
   expect(names(db)).toEqual(['林青'])
-  db.pragma('application_id = 0') // as in older versions
   db.close()
   const again = openDatabaseFile(file, fill)
   expect(names(again)).toEqual(['林青'])

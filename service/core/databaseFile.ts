@@ -16,7 +16,7 @@ import { dirname, join } from 'node:path'
 import Database from 'better-sqlite3'
 import { type Db, skipUsedIds } from './database'
 import { openDatabase } from './openDatabase'
-import { compareWithWal, hasBooksMark, signatureFile } from './walGuard'
+import { compareWithWal, hasBooksMark } from './walGuard'
 
 /**
  * Thrown if a database file can't be opened safely. The message tells the user why and what to do; the file is unchanged.
@@ -43,7 +43,6 @@ export function openDatabaseFile(file: string, fill: (db: Db) => void): Db {
     checkDatabaseFile(realFile)
   } else createDatabaseFile(realFile, fill)
   const db = openDatabase(realFile)
-  rmSync(signatureFile(realFile), { force: true }) // from now on, the log contains the signatures itself
   skipUsedIds(db)
   return db
 }
@@ -122,7 +121,7 @@ const knownErrors: [codes: RegExp, describe: (file: string) => string][] = [
   ],
   [
     /^SQLITE_BUSY/,
-    (file) => `Another program is using ${file}, such as an older version of this service. Stop it first.`,
+    (file) => `Another program is using ${file}, such as another version of this service. Stop it first.`,
   ],
   [/^SQLITE_(CORRUPT|NOTADB)/, describeDamage],
   [
@@ -166,7 +165,7 @@ function checkDatabaseFile(file: string): void {
   throw new DatabaseFileError(isWalForeign ? describeForeignWal(file) : describeDamage(file))
 }
 
-/** Returns what a file without our mark contains: databases of older versions have none. */
+/** Returns what a file without our mark contains. A database has none if it was never served, or restored from a dump. */
 function detectContentByTables(file: string) {
   const content = queryCopyWithWal(file, (db) => {
     const tables = db.prepare("select name from sqlite_schema where type = 'table'").pluck().all()

@@ -5,7 +5,7 @@ import { type Effect, type Kind, kinds } from './kind'
 import { updateCachedBalances } from './ledgerFields'
 import { scheduleBalanceCheck, wouldBreakRuleWithout } from './ledgers'
 import { deleteMessages } from './messages'
-import { lockCondition, periodLockTypes } from './periodLocks'
+import { lockCondition, periodLockMessage } from './periodLocks'
 import { recalculateRunningBalances } from './posting'
 import { updateProductPrices } from './prices'
 import { clearReferences, findBlockingReferences } from './references'
@@ -211,10 +211,7 @@ function requireUnlocked(book: Book): void {
     kindsWithLocks: kindNames((kind) => kind.hasPeriodLocks),
     kindsOfParts: kindNames((kind) => kind.belongsTo),
   }) as string
-  if (!fields) return
-  const { type, date, project_name } = JSON.parse(fields)
-  const what = type === periodLockTypes.date ? `${date}之前的账单` : `项目“${project_name}”的账单`
-  refuse(`${what}已封账,请先在“我的-封账-封账记录”中撤销`)
+  if (fields) refuse(periodLockMessage(fields))
 }
 
 /** Titles of two datasets: records of `dependent` stay, and need records of `required` that are to be cleared. */

@@ -108,7 +108,6 @@ export {
 export { openDatabase } from './openDatabase'
 export { logOperation } from './operationLog'
 export {
-  countLockedPendingRecords,
   lockCondition,
   periodLock,
   periodLockTypes,

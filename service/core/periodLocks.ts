@@ -1,8 +1,7 @@
-import { auditStatuses } from '../../src/shared/approvals'
 import type { Book } from './book'
 import { sql } from './database'
 import { int, date, text } from './fields'
-import { columnValue, defineKind, kinds, titleOf, type Kind } from './kind'
+import { columnValue, defineKind, type Kind } from './kind'
 import { refuse } from './refusal'
 
 /**
@@ -65,34 +64,12 @@ export function findPeriodLock(book: Book, kind: Kind, record: object): string |
     ...dateAndProject(parent.kind, parent.record),
   ) as string
   if (!fields) return
-  const { type, date } = JSON.parse(fields)
-  return type === periodLockTypes.date
-    ? `${date}之前的账单已封账,不能添加、修改或删除`
-    : '该项目已封账,不能添加、修改或删除关联账单'
+  return periodLockMessage(fields)
 }
 
-/**
- * Counts the records that await approval although their period or project is locked. They can be neither approved nor
- * changed. Returns the counts by title, such as '收入账单'. A record and those that it owns count as one.
- */
-export function countLockedPendingRecords({ withHiddenRecords }: Book): Map<string, number> {
-  const kindsWithLocks = [...kinds.values()].filter((kind) => kind.hasPeriodLocks).map(({ name }) => name)
-  const variantFields = Object.fromEntries([...kinds.values()].map((kind) => [kind.name, kind.variantField]))
-  const rows = withHiddenRecords.query<{ kind: string; variant: unknown; count: number }>(
-    `select kind, variant, count(*) as count from (
-       select distinct pending.id, pending.kind, pending.fields ->> (@variantFields ->> pending.kind) as variant
-       from records each left join records whole on whole.id = each.owner_id join records seals on ${lockCondition}
-         join records pending on pending.id = coalesce(whole.id, each.id)
-       where each.book = @book and each.audit_status = ${auditStatuses.pending} and each.deleted = 0
-         and each.kind in (select value from json_each(@kindsWithLocks)))
-     group by kind, variant order by count desc`,
-    { kindsWithLocks: JSON.stringify(kindsWithLocks), variantFields: JSON.stringify(variantFields) },
-  )
-  const countsByTitle = new Map<string, number>()
-  for (const { kind: kindName, variant, count } of rows) {
-    const kind = kinds.get(kindName)!
-    const title = titleOf(kind, { [kind.variantField ?? '']: variant })
-    countsByTitle.set(title, (countsByTitle.get(title) ?? 0) + count)
-  }
-  return countsByTitle
+/** Returns a message that bills can't be changed because of a period lock. `fields` are the stored fields of the lock. */
+export function periodLockMessage(fields: string): string {
+  const { type, date, project_name } = JSON.parse(fields)
+  const lockedBills = type === periodLockTypes.date ? `${date}之前的账单` : `项目“${project_name}”的账单`
+  return `${lockedBills}已封账,请先在“我的-封账-封账记录”中撤销`
 }

@@ -1,5 +1,5 @@
 import { isApproved, isPending } from '../../src/shared/approvals'
-import type { ApprovalHistory, ApprovalStep } from './approvals'
+import type { ApprovalHistory } from './approvals'
 import type { Shape } from './fields'
 import {
   fieldColumns,
@@ -60,39 +60,7 @@ export function toRecord<S extends Shape>(
 
 /** Returns the approval history in a row of the table `records`, or undefined if there is none. */
 export function parseApproval(row: Pick<RecordRow, 'approval'> | undefined): ApprovalHistory | undefined {
-  if (!row?.approval) return
-  const history = JSON.parse(row.approval)
-  return history.past === undefined ? convertLegacyApproval(history) : history
-}
-
-/** An approval as older versions have stored it. */
-interface LegacyApproval {
-  steps: ApprovalStep[]
-  revocation?: ApprovalStep
-  /** Approvers who hadn't decided yet. */
-  waiting: { user_id: number }[]
-  approvers: { user_id: number }[]
-  /** Approvers who had approved since the last save. The oldest files don't have this list. */
-  agreed?: { user_id: number }[]
-  passed?: ApprovalHistory['home']
-  rejected?: ApprovalHistory['home']
-}
-function convertLegacyApproval({
-  steps,
-  waiting,
-  approvers,
-  agreed,
-  passed,
-  rejected,
-  revocation,
-}: LegacyApproval): ApprovalHistory {
-  const isAmong = (users: { user_id: number }[], { user_id }: ApprovalStep) =>
-    users.some((each) => each.user_id === user_id)
-  const hasAgreed = (step: ApprovalStep) =>
-    agreed ? isAmong(agreed, step) : isAmong(approvers, step) && !isAmong(waiting, step)
-  const isValid = (step: ApprovalStep) => step.operate_command === '审核通过' && hasAgreed(step)
-  const past = 1 + steps.findLastIndex((step) => !isValid(step)) // all steps up to the last invalid one
-  return { steps, past, home: passed ?? rejected, revocation }
+  return row?.approval ? JSON.parse(row.approval) : undefined
 }
 
 const pickStoredApproval = (
@@ -106,10 +74,7 @@ const noColumnValues = Object.fromEntries(fieldColumns.map((name) => [name, null
 >
 
 /** Returns the values of a record for the columns by which lists filter, sort and search. */
-export function columnValues(
-  kind: Kind,
-  record: Record<string, unknown>,
-): Record<FieldColumn | 'words', unknown> {
+function columnValues(kind: Kind, record: Record<string, unknown>): Record<FieldColumn | 'words', unknown> {
   const values = { ...noColumnValues, words: recordSearchText(kind, record) }
   for (const field in kind.columnsByField) {
     const column = kind.columnsByField[field]!

@@ -89,32 +89,6 @@ test('after a crash, the database opens with all changes, and a backup in its pl
   expect(() => serve(restored)).toThrow("don't belong together")
 })
 
-test('after a crash of an older version, only the file of its write-ahead log is accepted', () => {
-  serve(file).close()
-  copyFileSync(file, join(folder, 'stopped.db'))
-  const [signature, nextSignature] = [0x42_4f_00_07, 0x42_4f_00_08]
-  const db = new Database(file)
-  onTestFinished(() => void db.close())
-  db.pragma(`application_id = ${signature}`)
-  db.pragma('wal_checkpoint(truncate)')
-  db.exec("update records set fields = json_replace(fields, '$.user_name', '周禾')")
-  writeFileSync(`${file}-sign`, `${signature}`)
-  copyFolder('crashed')
-  writeFileSync(`${file}-sign`, `${signature} ${nextSignature}`)
-  db.pragma(`application_id = ${nextSignature}`)
-  copyFolder('crashed during a checkpoint')
-  for (const name of ['crashed', 'crashed during a checkpoint']) {
-    const books = join(folder, name, 'books.db')
-    cpSync(join(folder, name), join(folder, 'restored'), { recursive: true })
-    copyFileSync(join(folder, 'stopped.db'), join(folder, 'restored', 'books.db'))
-    expect(() => serve(join(folder, 'restored', 'books.db')), name).toThrow("don't belong together")
-    const after = serve(books)
-    expect(names(after.db), name).toEqual(['周禾'])
-    after.close()
-    expect(readdirSync(dirname(books))).toEqual(['books.db'])
-  }
-})
-
 test('of the folders that were copied during a checkpoint, the complete ones open with all changes', () => {
   const { db } = serve(file, 0)
   addUser(db, '周禾')

@@ -1,5 +1,5 @@
 import { randomInt } from 'node:crypto'
-import { closeSync, existsSync, openSync, readFileSync, readSync, statSync } from 'node:fs'
+import { closeSync, openSync, readSync, statSync } from 'node:fs'
 import type { Db } from './database'
 
 // SQLite writes changes to the write-ahead log first, `books.db-wal`, and moves them into the database file at a checkpoint.
@@ -10,7 +10,7 @@ import type { Db } from './database'
 // says.
 
 /** First half of the `application_id` of all our database files. */
-export const booksMark = 0x42_4f
+const booksMark = 0x42_4f
 const toSignature = (randomBytes: number) => booksMark * 2 ** 16 + randomBytes
 
 const headerSize = 100
@@ -18,7 +18,7 @@ function readHeaderBytes(handle: number, position = 0): Buffer {
   const header = Buffer.alloc(headerSize)
   return header.subarray(0, readSync(handle, header, 0, headerSize, position))
 }
-/** Returns whether a file is a database of this service. Databases of older versions have no mark, and count as others. */
+/** Returns whether a file has the mark of our databases. They get it when they are served for the first time. */
 export const hasBooksMark = (file: string) => signatureIn(readFileHeader(file)) >> 16 === booksMark
 const signatureIn = (header: Buffer) => (header.length === headerSize ? header.readInt32BE(68) : 0)
 
@@ -26,7 +26,7 @@ const signatureIn = (header: Buffer) => (header.length === headerSize ? header.r
  * Returns the first 100 bytes of a file, or fewer if the file is shorter. Throws an error if there is no such file. Never
  * call this function for a database that this process has open: SQLite would lose its locks on the file.
  */
-export function readFileHeader(file: string): Buffer {
+function readFileHeader(file: string): Buffer {
   const handle = openSync(file, 'r')
   try {
     return readHeaderBytes(handle)
@@ -42,7 +42,6 @@ const signatureAfterWal = (file: string) => toSignature(readFileHeader(`${file}-
 
 /**
  * Returns the signatures in the write-ahead log of a file: that of the file, then that of the next checkpoint if it had begun.
- * Logs of older versions may contain none.
  */
 function readWalSignatures(file: string): number[] {
   const signatures: number[] = []
@@ -63,11 +62,6 @@ function readWalSignatures(file: string): number[] {
   }
 }
 
-/** Older versions stored the signatures of the files to which the log belongs in a separate file. */
-export const signatureFile = (file: string) => `${file}-sign`
-const readSignatureFile = (file: string) =>
-  existsSync(signatureFile(file)) ? readFileSync(signatureFile(file), 'utf8').split(' ').map(Number) : []
-
 /**
  * Compares a database file with the write-ahead log beside it, and returns:
  * - 'current' if the log continues the file, or if there is no log
@@ -78,7 +72,7 @@ export function compareWithWal(file: string): 'current' | 'newer' | 'foreign' {
   // The file first: if another process makes a checkpoint meanwhile, the log must never look obsolete.
   const signature = signatureIn(readFileHeader(file))
   if (walSize(file) < headerSize) return 'current'
-  const signatures = [...readWalSignatures(file), ...readSignatureFile(file)]
+  const signatures = readWalSignatures(file)
   if (!signatures.length || signatures.includes(signature)) return 'current'
   return signature === signatureAfterWal(file) ? 'newer' : 'foreign'
 }

@@ -8,7 +8,7 @@ import { debtSides } from '../../records/money/debts'
 import { category } from '../../records/masterData/categories'
 import { counterparty } from '../../records/masterData/counterparties'
 import { project } from '../../records/masterData/projects'
-import { advanceSides, offsetAdvances } from '../../records/money/advanceSides'
+import { offsetAdvances } from '../../records/money/advanceSides'
 
 // The names of actions and fields of both sides, as the app uses them.
 const sides = {
@@ -215,19 +215,14 @@ test.each(sideNames)(
 )
 
 test.each(sideNames)('%s: a record keeps its number when the numbering rule changes', (name) => {
-  const { side, save, category_id, ask, book } = open(name)
+  const { side, save, category_id, ask } = open(name)
   const [add, , consume] = side.types
-  const { kind, billSide } = advanceSides[name]
   const paid = save(add, 500)
   const used = save(consume, 80, { category_id })
   const numbers = () =>
     [paid, used].map(({ id }) => ask(`FinanceService.${side.get}`, { [side.id]: id })[side.info].voucher_no)
   const numbersBefore = numbers()
   expect(numbersBefore).toEqual([paid, used].map(({ id }) => expect.stringMatching(`^Y[SF]\\d{6}-${id}$`)))
-  // Records from before the number was stored get it once, when the file is migrated.
-  book.db.exec("update records set fields = json_remove(fields, '$.voucher_no')")
-  book.rebuild(kind, paid.id)
-  book.rebuild(billSide.kind, used.id)
   ask('UserService.SaveCompanyInfo', { finance_voucher_rule: 3, finance_voucher_year_length: 4 })
   save(add, 600, { [side.id]: paid.id })
   expect(numbers()).toEqual(numbersBefore)

@@ -1,6 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
 import { approvalCodes } from '../../../src/shared/approvals'
-import { investmentTypes } from '../../../src/shared/equity'
 import {
   Book,
   type Dataset,
@@ -26,7 +25,6 @@ import { product, unit, warehouse } from '../../records/goods/products'
 import { advanceTypes, prereceivable } from '../../records/money/advances'
 import { expenditure, income } from '../../records/money/bills'
 import { receivable } from '../../records/money/debts'
-import { investment } from '../../records/money/equity'
 import { openWorkshop } from '../production/workshop.testing'
 import { openShop } from '../trade/shop.testing'
 import { verifyCodes } from '../session/verifyCodes'
@@ -547,7 +545,7 @@ test('refuses to add or delete bills in a locked period or project until the loc
   expect(() => ask('FinanceService.SaveAccountSealProject', { project_id })).toThrow('该项目已封账')
   expect(() => ask('FinanceService.DeleteIncome', { incomeId })).toThrow('2026-03-11之前的账单已封账')
   expect(() => ask('FinanceService.SaveIncome', { ...bill, income_date: '2026-03-12', project_id })).toThrow(
-    '该项目已封账',
+    '已封账',
   )
   const [sealed] = ask('FinanceService.GetAccountSealDateList').SealList
   expect(sealed).toMatchObject({ date: '2026-03-11', remark: '三月上旬', user_name: '林青' })
@@ -555,35 +553,29 @@ test('refuses to add or delete bills in a locked period or project until the loc
   ask('FinanceService.DeleteIncome', { incomeId })
 })
 
-test('a period or project can be locked only after its pending bills were approved', () => {
-  const { book, company: owner } = company
-  const { user } = owner.actor
-  for (const workflow_type of [approvalCodes.income, approvalCodes.investment])
+test('a pending record of a locked month can be rejected, deleted or moved to an open month, but not approved', () => {
+  const { stock, ask, head, line, book } = openShop()
+  const { user } = book.actor
+  for (const workflow_type of [approvalCodes.income, approvalCodes.sales])
     book.save(auditSetting, {
       workflow_type,
       audit_mode: 1,
       audit_user_list: [{ user_id: user.id, user_name: user.name, audit_user_group_id: 0 }],
     })
-  const { id: project_id } = book.first(project)!
-  const bill = { money: 5, paytype_id: book.first(account)!.id, income_date: '2026-03-10', project_id }
-  const { id: incomeId } = ask('FinanceService.SaveIncome', bill)
-  const { id: withdrawalId } = book.save(investment, {
-    category_id: investmentTypes.withdrawal,
-    money: -7,
-    date: bill.income_date,
-    paytype_id: bill.paytype_id,
-    sponsor_id: book.save(category, { category_type: 'shareholder', category_name: '林青' }).id,
-  })
-  const lockDate = (date: string) => ask('FinanceService.SaveAccountSealDate', { date })
-  const lockProject = () => ask('FinanceService.SaveAccountSealProject', { project_id })
-  lockDate('2026-03-10') // locks the days before
-  const message = '封账范围内还有'
-  expect(() => lockDate('2026-03-11')).toThrow(`${message}2笔单据待审核(收入账单1笔、股东撤资1笔)`)
-  expect(lockProject).toThrow(`${message}1笔单据待审核(收入账单1笔)`)
-  book.remove(investment, withdrawalId)
-  ask('FinanceService.AuditIncome', { incomeId, auditType: 1 })
-  lockDate('2026-03-11')
-  lockProject()
+  const bill = { money: 5, paytype_id: book.first(account)!.id, income_date: '2026-03-10' }
+  const [incomeId, otherId] = [1, 2].map(() => ask('FinanceService.SaveIncome', bill).id)
+  const { id: salesId } = stock('SaveSales', { ...head, date: '2026-03-10', product_data: [line(1)] })
+  ask('FinanceService.SaveAccountSealDate', { date: '2026-03-11' })
+  const audit = (auditType: number) => ask('FinanceService.AuditIncome', { incomeId, auditType })
+  const locked = '2026-03-11之前的账单已封账,请先在“我的-封账-封账记录”中撤销'
+  expect(() => audit(1)).toThrow(locked)
+  audit(2)
+  expect(() => ask('FinanceService.SaveIncome', { incomeId, money: 6 })).toThrow(locked)
+  ask('FinanceService.SaveIncome', { incomeId, income_date: '2026-03-11' })
+  audit(1)
+  ask('FinanceService.DeleteIncome', { incomeId: otherId })
+  stock('AuditSales', { salesId, auditType: 2 })
+  stock('DeleteSales', { salesId })
 })
 
 test('refuses changes that would affect the profit of a locked month', () => {

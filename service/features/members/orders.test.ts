@@ -200,18 +200,6 @@ test('a reopened order can be paid with the same points again, even if the rules
   expect(() => settle(order(1), { offset_integral: 1 })).toThrow('当前未开启积分抵扣')
 })
 
-test('points of an older order are worth the amount that nothing else has paid', () => {
-  const { db, member, order, settle, sale, line } = openCashier()
-  const salesId = order(10)
-  settle(salesId, { offset_balance: 20, offset_integral: 300, amount: 40 })
-  db.exec("update records set fields = json_remove(fields, '$.worth') where kind = 'memberCredit'")
-  member('SaveMemberSetting', { is_deduct_integral: 1, one_yuan_to_integral: 1, one_integral_to_yuan: 0.05 })
-  const [{ id: refund_product_id }] = sale(salesId).product_list
-  const product_data = [line(10, { refund_product_id })]
-  const back = order(0, { op_type: 2, relation_id: salesId, product_data })
-  expect(sale(back)).toMatchObject({ refund_integral: 300, refund_integral_money: '30.00' })
-})
-
 test('goods of a return that don’t belong to the order don’t affect its points', () => {
   const { order, settle, holds, sale, line } = openCashier()
   const salesId = order(10)

@@ -89,38 +89,19 @@ test.each([
   ['on its date', '2026-03-31', {}, '2026-04-30'],
   ['before its first date', '2026-03-15', {}, '2026-04-30'],
   ['and got a new date', '2026-03-15', { reminder_time: '2026-04-02' }, '2026-04-02'],
-  ['in an older version', '2026-03-31', {}, '2026-04-30'],
-  ['before its first date, in an older version', '2026-03-15', {}, '2026-04-30'],
-])(
-  'a repeating reminder that was done %s is pending again on its next date',
-  (how, doneOn, changes, next) => {
-    const { db, save } = open(doneOn)
-    const monthly = { reminder_time: '2026-03-31', is_repeat: 1 }
-    save({ ...monthly, memorandumId: save(monthly), status: 2, ...changes })
-    // Older versions scheduled no further message.
-    if (how.includes('older version')) db.exec("delete from records where kind = 'reminderDay'")
-    const stateOn = (day: string) => {
-      const { list, startDay, messageDates } = open(day, db)
-      startDay(day)
-      const { RecordCount, UnProcessCount_Month } = list({ status: 1 })
-      return [RecordCount, UnProcessCount_Month, ...messageDates()]
-    }
-    const dayBefore = new Date(Date.parse(next) - 86_400_000).toISOString().slice(0, 10)
-    for (const day of ['2026-03-31', dayBefore]) expect(stateOn(day), day).toEqual([0, 0])
-    expect(stateOn(next)).toEqual([1, 1, next])
-  },
-)
-
-test('a repeating reminder that was ended in an older version stays done', () => {
-  const { db, save } = open('2025-11-30')
-  const monthly = { reminder_time: '2025-11-30', is_repeat: 1 }
-  save({ ...monthly, memorandumId: save(monthly), status: 2 })
-  db.exec("delete from records where kind = 'reminderDay'")
-  for (const day of ['2026-03-15', '2026-03-30']) {
-    const { startDay, list } = open(day, db)
+])('a repeating reminder that was done %s is pending again on its next date', (_, doneOn, changes, next) => {
+  const { db, save } = open(doneOn)
+  const monthly = { reminder_time: '2026-03-31', is_repeat: 1 }
+  save({ ...monthly, memorandumId: save(monthly), status: 2, ...changes })
+  const stateOn = (day: string) => {
+    const { list, startDay, messageDates } = open(day, db)
     startDay(day)
-    expect(list({ status: 1 }).RecordCount).toBe(0)
+    const { RecordCount, UnProcessCount_Month } = list({ status: 1 })
+    return [RecordCount, UnProcessCount_Month, ...messageDates()]
   }
+  const dayBefore = new Date(Date.parse(next) - 86_400_000).toISOString().slice(0, 10)
+  for (const day of ['2026-03-31', dayBefore]) expect(stateOn(day), day).toEqual([0, 0])
+  expect(stateOn(next)).toEqual([1, 1, next])
 })
 
 test.each([

@@ -18,10 +18,10 @@ import {
 // then pending again.
 
 /** Returns the day after a date (YYYY-MM-DD), which may be followed by a time. */
-export const dayAfter = (date: string) => toDateText(Date.parse(date.slice(0, 10)) + 86_400_000)
+const dayAfter = (date: string) => toDateText(Date.parse(date.slice(0, 10)) + 86_400_000)
 
 /** Stores the date of the next message on or after `from`. A reminder that is done and doesn't repeat has none. */
-export function scheduleMessage({ book }: Context, record: Reminder, from: string): void {
+function scheduleMessage({ book }: Context, record: Reminder, from: string): void {
   const isOver = record.status !== reminderStatuses.pending && record.is_repeat !== 1
   const date = isOver ? undefined : nextReminderDate(record, from)
   book.replaceSingleOwned(record, reminderDay, date ? { date } : undefined)

@@ -15,7 +15,6 @@ import {
 } from '../../records/production/tasks'
 import {
   type Work,
-  acceptance,
   execution,
   procedureStates,
   createProcedureStateGetter,
@@ -57,13 +56,6 @@ function getRunningProcedure({ task_id, task_process_id }: RequestFields, { book
 }
 
 const notReadyMessage = '请先完成前面的工序'
-
-/** Refuses to end a procedure that has to be inspected, as long as it has no inspection. */
-function requireInspection(book: Book, { id, task_id, process_name, is_required_acceptance }: TaskProcess) {
-  if (!is_required_acceptance) return
-  const isInspected = book.getOwned({ id: task_id }, acceptance).some(({ process_id }) => process_id === id)
-  if (!isInspected) refuse(`[${process_name}]需要验收,请先在“验收记录”中添加该工序的验收`)
-}
 
 /** Saves a report of work on a procedure (an execution), and the work of each employee in it. */
 function saveWorkReport(fields: RequestFields, context: Context) {
@@ -153,7 +145,6 @@ export const ProductionService = {
     const { process, state } = getRunningProcedure(fields, context)
     const isEnding = fields.status === String(procedureStates.ended)
     if (isEnding && state === procedureStates.waiting) refuse(notReadyMessage)
-    if (isEnding) requireInspection(context.book, process)
     const completion_date = isEnding ? context.today : ''
     // Everybody who works on the task can do this, also if only its creator can change the plan.
     context.book.patch(taskProcess, process.id, { is_ended: isEnding ? 1 : 0, completion_date })

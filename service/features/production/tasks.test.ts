@@ -122,8 +122,8 @@ test('products without an entered price cost their share of the task, whatever o
   expect([move(1, 8, 5), move(1, 2), move(2, 5), move(1, 5)]).toEqual([5, 30, 10, 30])
 })
 
-test('a procedure ends after its inspection, if it needs one, and is reopened if all reports of it are deleted', () => {
-  const { make, begin, step, steps, report, accept } = openWorkshop()
+test('a procedure can be ended before its inspection, and is reopened if all reports of it are deleted', () => {
+  const { make, begin, step, steps, report } = openWorkshop()
   const task_id = begin({
     process_data: [step('涂胶', 1, { is_required_acceptance: 1 }), step('组装', 2)],
     is_in_order: 1,
@@ -133,9 +133,6 @@ test('a procedure ends after its inspection, if it needs one, and is reopened if
     make('process_execution_status_update', { task_id, task_process_id, status: 3 })
   const states = () => steps(task_id).map(({ status, completion_date }) => [status, completion_date])
   const reports = [report(task_id, 0, 4), report(task_id, 0, 6)]
-  accept(task_id, 10) // an inspection of the product
-  expect(() => end(gluing)).toThrow('[涂胶]需要验收,请先在“验收记录”中添加该工序的验收')
-  accept(task_id, 10, { acceptance_type: 2, process_id: gluing })
   end(gluing)
   report(task_id, 1, 10)
   end(assembly)

@@ -57,7 +57,7 @@ test('a line stays in the purchase list until a purchase contains it, and return
 
   const line = { ...want(2), id: 0, bill_id: early.id }
   const head = { op_type: 1, warehouse_id, payee_id, date: '2026-03-15' }
-  // Sales and returns can't buy lines of the purchase list, not even in documents of older versions.
+  // Sales and returns can't buy lines of the purchase list, not even in stored documents.
   const sold = stock('SaveSales', { ...head, product_data: [line] }).id
   stock('SavePurchase', { ...head, op_type: 2, product_data: [line] })
   const [told] = book.get(sales, sold).product_list

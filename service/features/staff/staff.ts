@@ -44,16 +44,11 @@ export const EmployeeService = {
   SaveEmployee: actionWithRight(addOrEditRight('employee_list', 'employeeId'), (fields, { book, db }) => {
     const { employeeId, password, ...changes } = fields
     const isNew = !(Number(employeeId) > 0)
-    const previous = isNew ? undefined : book.get(employee, employeeId)
     const { id, department_id, status } = book.save(employee, changes, employeeId)
     if (!department_id) refuse('请选择部门')
     // An employee who has left no longer records attendance. The system does this, not the user, so it needs no permission.
-    if (status === employeeStatuses.left) {
-      // Older databases may contain enrolled employees who had already left. Their enrolment ends with the last change.
-      const leftAt = previous?.status === employeeStatuses.left ? previous.last_modify_time : book.actor.now
-      const systemBook = new Book(db, book.id, { user: { id: 0, name: '' }, now: leftAt })
-      removePunchStaff(systemBook, id)
-    }
+    if (status === employeeStatuses.left)
+      removePunchStaff(new Book(db, book.id, { user: { id: 0, name: '' }, now: book.actor.now }), id)
     if (isNew && password) sessions.setPassword(db, id, sessions.digest(password))
     return { id }
   }),

@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest'
 import { Book, rightsFor } from '../../core'
-import { rebuildAll } from '../../core/rebuild'
 import { account, transfer } from '../../records/masterData/accounts'
 import { category } from '../../records/masterData/categories'
 import { counterparty } from '../../records/masterData/counterparties'
@@ -248,12 +247,6 @@ test('stock movements are valued at the price of their document, even if prices 
   later.save(product, { purchase_price: 60 }, pot)
   expect(readFigures()).toEqual(before)
   later.patch(product, pot, { purchase_price: 6 })
-  // An older database, in which stock steps and products don't contain their value.
-  db.exec(`update records set fields = json_remove(fields, '$.lines[0].amount') where kind = 'stockStep';
-    update records set fields = json_remove(fields, '$.purchase_prices') where kind = 'product'`)
-  rebuildAll(db)
-  later.save(product, { purchase_price: 60 }, pot)
-  expect(readFigures()).toEqual(before)
 })
 
 test('transfers count only in reports of a single warehouse, and prices are hidden from users without the right', () => {

@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest'
 import { balance } from '../../core'
-import { rebuildAll } from '../../core/rebuild'
 import type { Reply } from '../../testing'
 import { warehouse } from '../../records/goods/products'
 import { openShop } from '../trade/shop.testing'
@@ -93,19 +92,11 @@ test.each<[when: string, events: (order: Trade) => void, waiting: number[], pump
     4,
   ],
 ])('a sale that is returned %s only moves the goods that it has to', (_, events, waiting, pumpsNow) => {
-  const { db, trade, pumps } = openPumpShop()
+  const { trade, pumps } = openPumpShop()
   const order = trade('sales', 3)
   events(order)
-  const expectState = () => {
-    expect([order.waiting(), pumps()]).toEqual([waiting, pumpsNow])
-    expect(order.marks()).toEqual(waiting.map((quantity) => quantity > 0))
-  }
-  expectState()
-  // An older database, in which returns didn't cancel what hadn't moved.
-  db.exec(`update records set fields = json_remove(fields, '$.cancelled_goods') where kind = 'sales';
-    delete from effects where ledger in ('cancelled', 'reserved')`)
-  rebuildAll(db)
-  expectState()
+  expect([order.waiting(), pumps()]).toEqual([waiting, pumpsNow])
+  expect(order.marks()).toEqual(waiting.map((quantity) => quantity > 0))
 })
 
 test('a customer who has got a part of his order can send back a piece and get another one', () => {

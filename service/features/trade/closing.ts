@@ -36,7 +36,7 @@ import { recordPettyCashUse } from '../../records/money/loans'
 import { creditOffset } from '../../records/money/offsets'
 
 // Closes documents, that is, books their money and moves their goods, and reopens them. The document owns all records that
-// this creates. When it is reopened, they are deleted, except for the stock steps of users.
+// this creates. When it is reopened, they are deleted. Goods stay out if a stock step moved them, or if they were sold meanwhile.
 
 /**
  * Closes a sales or purchase document: books its payment and moves its goods. Returns the closed document.
@@ -91,7 +91,7 @@ export function closeDocument(
  * they are. Refuses if the document has returns, or if something that it booked has been settled or used since.
  */
 function reopenDocument({ book }: Context, side: TradeSide, fields: RequestFields): void {
-  const { kind, bills, debts, advances } = side
+  const { kind, bills, debts } = side
   const document = book.get(kind, fields[side.idField])
   requireCreator(book, kind, document)
   if (document.order_status !== orderStatuses.closed) refuse('该订单尚未成交')
@@ -107,8 +107,6 @@ function reopenDocument({ book }: Context, side: TradeSide, fields: RequestField
   if (document.stock_mode === stockModes.immediate) putBackGoods(book, document)
   // An empty list deletes the records of this kind that the document owns.
   book.replaceOwned(document, creditOffset, [])
-  // Older documents have their advances in separate records.
-  book.replaceOwned(document, advances.kind, [])
   book.replaceOwned(document, bills.kind, [])
   book.replaceOwned(document, debts.kind, [])
   book.replaceOwned(document, commission, [])

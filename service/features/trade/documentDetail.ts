@@ -1,4 +1,3 @@
-import { findAdvanceOperation } from '../../../src/shared/advanceOperations'
 import { auditStatuses } from '../../../src/shared/approvals'
 import { documentTypes, isReturn, orderStatuses } from '../../../src/shared/documents'
 import { type Actions, type Context, canOpen, viewAction } from '../../actions'
@@ -173,21 +172,9 @@ function convertLines({ book }: Context, targetSide: TradeSide, lines: ReturnTyp
 /** Lists the bills, debts and advances that were booked for a document, as far as the user can open them. */
 function listLinkedMoney(context: Context, side: TradeSide, document: Document) {
   const { book } = context
-  const { bills, debts, advances, replyLists } = side
+  const { bills, debts } = side
   const bookedDebts = book.getOwned(document, debts.kind).filter(({ is_recyclebin }) => !is_recyclebin)
-  const { lists } = listDealMoney(context, side, book.getOwned(document, bills.kind), bookedDebts)
-  // Older documents have their advances in separate records.
-  const olderAdvances = book
-    .getOwned(document, advances.kind)
-    .filter((advance) => canOpen(context, advances.kind, advance))
-    .map(({ id, date, detail, add_type, amount }) => ({
-      id,
-      category_name: findAdvanceOperation(add_type, advances.ledger)!.title,
-      date,
-      detail,
-      amount: formatAmount(-amount),
-    }))
-  return { ...lists, [replyLists.advances]: [...lists[replyLists.advances]!, ...olderAdvances] }
+  return listDealMoney(context, side, book.getOwned(document, bills.kind), bookedDebts).lists
 }
 
 /** Returns the numbers of the documents of `otherSide` that were created from a document, such as the purchases for a sale. */

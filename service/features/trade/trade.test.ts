@@ -146,20 +146,6 @@ test('an advance can pay an order, and petty cash a purchase, and both count for
   expect(balance(book, 'petty_cash', { party: employee_id }).amount).toBe(40)
 })
 
-test('an order of an older version shows its advance, which is available again after reopening', () => {
-  const { ask, sell, receive, sale, stock, payee_id, paytype_id, book } = openShop()
-  const advance = { payee_id, amount: 50, date: '2026-03-01' }
-  ask('FinanceService.SavePreReceivable', { ...advance, paytype_id, add_type: 'pre_receive' })
-  const id = sell(10)
-  receive(id, 70)
-  const { kind } = tradeSides.sales.advances
-  const use = { ...advance, amount: -30, add_type: 'refund_pre_receive_consume', advance_type: 5 }
-  book.replaceOwned(book.get(tradeSides.sales.kind, id), kind, [use])
-  expect(sale(id).prereceivable_list).toMatchObject([{ amount: '30.00', category_name: '预收货款消费' }])
-  stock('RevokeSales', { salesId: id })
-  expect(balance(book, 'prereceivable', { party: payee_id }).amount).toBe(50)
-})
-
 test('goods that are delivered without a payment wait for the approval of their document', () => {
   const { sell, state, stock, book } = openShop()
   const user_list = [{ user_id: book.actor.user.id, user_name: '', audit_user_group_id: 0 }]

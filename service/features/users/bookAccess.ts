@@ -1,23 +1,17 @@
-import { type Book, type User, accountBook, parseList, refuse } from '../../core'
+import { type Book, type Rights, accountBook, parseList, refuse } from '../../core'
 
 /**
- * Gives a sub-account or a role access to the checked books, and takes away the others. Returns its changed fields. Rights in
- * books that are taken away are kept, and apply again if the book is given back.
+ * Returns the rights of a sub-account or a role in the checked books, by the ids of the books. `rights` are those that it has had.
  * - `book_list`: all books as the form sends them. Refused if none is checked.
  */
-export function changeAccessibleBooks(
+export function selectBooks(
   company: Book,
-  { rights, former_rights }: Pick<User, 'rights' | 'former_rights'>,
+  rights: Record<number, Rights>,
   book_list = '',
-): Pick<User, 'rights' | 'former_rights'> {
+): Record<number, Rights> {
   const checkedIds = parseList(book_list, 'book_list')
     .filter(({ is_checked }) => Number(is_checked) === 1)
     .map(({ book_id }) => company.get(accountBook, book_id).id)
   if (!checkedIds.length) refuse('最少请选择一个账本')
-  const knownRights = { ...former_rights, ...rights }
-  const otherIds = Object.keys(knownRights)
-    .map(Number)
-    .filter((id) => !checkedIds.includes(id))
-  const rightsIn = (ids: number[]) => Object.fromEntries(ids.map((id) => [id, knownRights[id] ?? {}]))
-  return { rights: rightsIn(checkedIds), former_rights: rightsIn(otherIds) }
+  return Object.fromEntries(checkedIds.map((id) => [id, rights[id] ?? {}]))
 }

@@ -8,7 +8,6 @@ import {
   logOperation,
   canDecide,
   message,
-  role,
   sessions,
   user,
 } from '../../core'
@@ -237,40 +236,6 @@ test('switching between rights of users and rights of roles keeps both', () => {
   mode(1)
   expect(granted()).toEqual(rights)
 })
-
-test.each([
-  ['user', 'User', 'id', 'GetRoleValueList', 'currentUserId'],
-  ['role', 'Role', 'role_id', 'GetRoleValueList2', 'currentRoleId'],
-] as const)(
-  'a %s who loses a book and gets it back has the same rights there',
-  (_, name, idField, load, loadedId) => {
-    const { book } = company
-    const other = company.company.save(accountBook, { book_name: '门店' }).id
-    const id =
-      name === 'User'
-        ? addUser().id
-        : ask('UserService.SaveRole_Step1', { role_id: 0, role_name: '会计', remark: '' }).RoleInfo.id
-    const open = (...books: number[]) => {
-      const book_list = [book.id, other].map((book_id) => ({
-        book_id,
-        is_checked: books.includes(book_id) ? 1 : 0,
-      }))
-      ask(`UserService.Save${name}_Step2`, { [idField]: id, book_list })
-    }
-    const loadTree = () => ask(`UserService.${load}`, { [loadedId]: id, book_id: book.id }).role_value_list
-    const storedRights = () =>
-      (name === 'User' ? company.company.get(user, id) : company.company.get(role, id)).rights
-    open(book.id, other)
-    const granted = checkRights(loadTree(), 'income_list.show')
-    ask(`UserService.Save${name}_Step3`, { [idField]: id, role_values: granted })
-    open(other)
-    expect(Object.keys(storedRights())).toEqual([`${other}`])
-    // The form loads the rights before the book is given back.
-    expect(loadTree()).toEqual(granted)
-    open(book.id)
-    expect(storedRights()).toEqual({ [book.id]: rightsFor(['income_list'], ['show']) })
-  },
-)
 
 test('data permissions restrict the lists and totals of a user', () => {
   const clerk = company.addUser(rightsFor(['income_list', 'payment_account'], ['show']))

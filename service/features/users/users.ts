@@ -37,7 +37,7 @@ import {
   displayName,
   logUserChange,
 } from '../../records/office/users'
-import { changeAccessibleBooks } from './bookAccess'
+import { selectBooks } from './bookAccess'
 import { parseRightsTree, buildRightsTree } from './rightsTree'
 
 // The users of a company: their data, the books that they can open, and their rights and approvals in each book.
@@ -184,18 +184,16 @@ export const UserService = {
 
   SaveUser_Step2: adminAction(({ id, book_list }, context) => {
     const { company } = context
-    const changes = changeAccessibleBooks(company, company.get(users, id), book_list)
+    const rights = selectBooks(company, company.get(users, id).rights, book_list)
     logUserChange(company, Number(id), '修改可用账本')
-    changeAccessAndReassignApprovals(context, () => void company.patch(users, Number(id), changes))
+    changeAccessAndReassignApprovals(context, () => void company.patch(users, Number(id), { rights }))
   }),
 
-  /** Returns the rights of a user in the selected book, or those that he had there before the book was taken away. */
+  /** Returns the rights of a user in the selected book. */
   GetRoleValueList: signedInAction(({ currentUserId }, context) => {
     const { user, book } = context
     const account = Number(currentUserId) === user.id ? user : getManageableUser(context, currentUserId)
-    const canOpen = isAdministrator(account) || account.rights[book.id]
-    const rights = canOpen ? sessions.rightsInBook(account, book.id) : account.former_rights[book.id]
-    return { role_value_list: buildRightsTree(rights) }
+    return { role_value_list: buildRightsTree(sessions.rightsInBook(account, book.id)) }
   }),
 
   SaveUser_Step3: adminAction(({ id, role_values }, context) => {

@@ -83,7 +83,7 @@ export function closeAndMoveGoods(book: Book, side: TradeSide, document: Documen
 
 /**
  * Makes the goods that a document has moved match its changes. `former` is the document before these.
- * - If the company uses no stock steps, the goods move on the new date.
+ * - If the document moved its goods when it was closed (`stock_mode`), they move on the new date.
  * - A reopened document puts back what it doesn't contain any more, and everything if it becomes a quotation.
  */
 export function updateMovedGoods(book: Book, former: Document, document: Document): void {

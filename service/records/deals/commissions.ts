@@ -152,7 +152,6 @@ export const commission = defineKind(
     module: 'payroll_list',
     isStaffRecord: true,
     deriveFields: employeeDepartment,
-    migrateFields: employeeDepartment,
     required: { employee_id: '请选择员工' },
     searchFields: ['employee_name', 'remark'],
   },

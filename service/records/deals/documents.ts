@@ -14,7 +14,6 @@ import {
   date,
   fromLedger,
   idOf,
-  kinds,
   defineKind,
   anyBalance,
   defineLedger,
@@ -43,8 +42,8 @@ import {
   quantityInBaseUnit,
   stockMovementQuantity,
 } from '../goods/goodsLines'
-import { cancelledGoodsRows, findCancelledGoods } from '../goods/stockSteps'
-import { priceMode, toPriceEntries } from '../goods/priceHistory'
+import { cancelledGoodsRows } from '../goods/stockSteps'
+import { toPriceEntries } from '../goods/priceHistory'
 import { debtFlows } from '../money/debts'
 import { commissionFields } from './commissions'
 import { contractDeliveryEffects } from './contractLedgers'
@@ -156,7 +155,10 @@ const formerLineRows = rows({
   ...originFields,
   /** Number of pieces that had moved without serial number. */
   moved: quantity,
-  /** Number of pieces in stock that had got a serial number later or still had none. -1: unknown. */
+  /**
+   * Serial numbers that the product's stock could have had when the document was reopened. If more are assigned at the next
+   * closing, some belong to its pieces. -1: unknown.
+   */
   nameable: { ...quantity, default: -1 },
 })
 const packageProductFields = { product_id: idOf('product', { hasFixedName: true }), product_name: text }
@@ -277,27 +279,6 @@ export const openDocumentAmount = (document: Document) => {
   return order_status === orderStatuses.closed ? documentSign(document) * open_amount : total_amount
 }
 
-/** Purchases of older versions have no price mode. They get the current setting. */
-const migratePriceMode = ({ price_mode, dated, order_status, last_modify_time }: Document, book: Book) =>
-  order_status === orderStatuses.closed
-    ? { price_mode: price_mode || priceMode(book), dated: dated || last_modify_time.slice(0, 10) }
-    : {}
-
-/** Returns of older versions didn't cancel goods that had not moved. They cancel what still hasn't. */
-function migrateCancelledGoods(
-  side: DocumentSide,
-  document: Document,
-  { withHiddenRecords: book }: Book,
-): Document['cancelled_goods'] {
-  const { order_status, stock_mode, relation_id } = document
-  const movesGoods = order_status === orderStatuses.closed && stock_mode !== stockModes.none
-  if (!movesGoods || !isReturn(document)) return []
-  const original = book.find(kinds.get(side)!, relation_id) as Document | undefined
-  return original
-    ? findCancelledGoods(book, `${side === 'sales' ? 'sale' : 'purchase'}Return`, document, original)
-    : []
-}
-
 /** Reserves the goods that a closed document ships, until its stock steps do so. Goods that a return cancels are free again. */
 function pendingGoodsEffects(side: DocumentSide, document: Document): Effect[] {
   const { order_status, stock_mode, warehouse_id, product_list, cancelled_goods } = document
@@ -389,10 +370,6 @@ const defineDocumentKind = (
       correctCosts: ({ id, order_status }: Document, book: Book) => {
         if (order_status === orderStatuses.closed) startCostUpdate(book, id)
       },
-    }),
-    migrateFields: (document, book, stored) => ({
-      ...(side === 'purchase' && migratePriceMode(document, book)),
-      ...(!('cancelled_goods' in stored) && { cancelled_goods: migrateCancelledGoods(side, document, book) }),
     }),
     ...(side === 'sales' && { updateCosts: updateUnknownCosts, fieldsWithCost: withLaterCosts }),
     immediateEffects: (document) => [

@@ -1,15 +1,10 @@
 import { stockFlows } from '../../../src/shared/stock'
 import { type Book, balance, round } from '../../core'
+import type { StockPlace } from './stockLedger'
 
 // A stocktake corrects the stock by the difference between the counted quantity and the one that the books showed to the person
 // who counted. Goods that move between the count and its posting don't matter for this difference, but other stocktakes do: if
 // two people count the same shelf, both find the same loss.
-
-/** A product (`item`) in a warehouse (`party`). */
-interface StockPlace {
-  item: number
-  party: number
-}
 
 /** The last movement that a quantity contains is unknown. */
 export const unknownMovement = -1

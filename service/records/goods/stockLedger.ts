@@ -80,7 +80,7 @@ const keepsReservedGoods = ({ settings }: Book) =>
   isSettingOn(settings, 'inventory_in_out') && !isSettingOn(settings, 'sales_minus')
 
 /** A product (`item`) in a warehouse (`party`). */
-interface StockPlace {
+export interface StockPlace {
   item: number
   party: number
 }

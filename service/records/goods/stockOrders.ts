@@ -1,6 +1,5 @@
 import { calculateDocumentTotals, calculateLineTotals } from '../../../src/shared/documentTotals'
 import { calculateStockTake } from '../../../src/shared/stockTake'
-import { isSettingOn } from '../../../src/shared/settings'
 import { stockFlows } from '../../../src/shared/stock'
 import {
   type Book,
@@ -92,9 +91,6 @@ const defineOtherOrder = (name: 'inbound' | 'outbound', title: string, prefix: s
     isBill: false, // stock steps move the goods
     hasPeriodLocks: true,
     searchFields: ['order_no', 'payee_name', 'remark', 'employee_name', 'project_name'],
-    // Older orders don't contain the setting. They take the current one.
-    migrateFields: (_, { settings }, stored) =>
-      'waits' in stored ? {} : { waits: isSettingOn(settings, 'inventory_in_out') ? 1 : 0 },
     lockReason: (order, book) =>
       listStockSteps(book, order).length
         ? `该${title}已${name === 'inbound' ? '入库' : '出库'},请先更改状态`
@@ -185,7 +181,7 @@ export const stockTake = defineKind(
     profit_quantity: quantity,
     loss_quantity: quantity,
     is_posted: serverOnly(int),
-    /** Increases with each posting of a stocktake. 0: posted by an older version. */
+    /** Increases with each posting of a stocktake. */
     posting_number: serverOnly(int),
     attach_list: attachments,
   },
@@ -207,16 +203,6 @@ export const stockTake = defineKind(
         quantity: sum(lines.map((line) => line.actual_quantity)),
       }
     },
-    // Stocktakes of older versions don't say when the quantities in the books were read. Posted ones no longer need it.
-    migrateFields: ({ is_posted, warehouse_id, product_list }, book) =>
-      is_posted
-        ? {}
-        : {
-            product_list: product_list.map((line) => ({
-              ...line,
-              ...findWhenRead(book, warehouse_id, line),
-            })),
-          },
     effects: ({ is_posted, warehouse_id, product_list }) =>
       is_posted
         ? product_list.map((line) => {

@@ -93,26 +93,9 @@ export const stockStep = defineKind(
     title: '出入库',
     dataset: 'stock',
     staysInEffect: ({ is_order_open }) => is_order_open === 1,
-    // An order that delivers a contract is closed before it is approved.
+    // Once the order is closed and approved again, its goods count as reserved and shipped. Either can come last.
     deriveFields: ({ is_order_open, owner_id }, book) =>
       is_order_open && isClosedAndApproved(book, owner_id) ? { is_order_open: 0 } : {},
-    // Stock steps in older files have no amounts.
-    migrateFields({ flow, lines, owner_id }, book, stored) {
-      if ((stored as { lines: object[] }).lines.every((line) => 'amount' in line)) return {}
-      const [order] = book.withHiddenRecords.query<{ fields: string }>(
-        'select fields from records where id = @order',
-        {
-          order: Math.abs(owner_id), // negative if the step was removed from the order
-        },
-      )
-      const prices = order && baseUnitPrices(flow, JSON.parse(order.fields))
-      return {
-        lines: lines.map((line) => ({
-          ...line,
-          amount: round((prices?.get(line.line_id) ?? 0) * line.count),
-        })),
-      }
-    },
     effects: ({ flow, warehouse_id, is_order_open, lines }) =>
       lines.flatMap(({ product_id, count, amount, serials }) => [
         {
@@ -266,7 +249,7 @@ export const cancelledGoodsRows = rows({
   warehouse_id: idOf('warehouse'),
   /** In base units. */
   quantity,
-  /** How many pieces of the line the original document had moved by then. */
+  /** Pieces the original document had moved by then, less those exchanged since. */
   moved: quantity,
 })
 type CancelledGoods = Values<{ cancelled_goods: typeof cancelledGoodsRows }>['cancelled_goods']

@@ -7,24 +7,7 @@ import { account } from './accounts'
 import { category } from './categories'
 import { project } from './projects'
 import { employee } from './staff'
-import { userBookDefaults, getUserBookDefaults } from './userBookDefaults'
-
-test('defaults stored in the user apply until the user sets defaults for the book', () => {
-  const { book, company } = openCompany()
-  const { id } = company.first(user, { user_type: 1 })!
-  const { id: paytype_id } = book.first(account)!
-  for (const old of book.all(userBookDefaults, { where: { user_id: id } }))
-    book.remove(userBookDefaults, old.id)
-  const write = company.db.prepare(
-    "update records set fields = json_set(fields, '$.paytype_id', ?, '$.project_id', 1) where id = ?",
-  )
-  write.run(paytype_id, id)
-  const { sponsor_id, ...chosen } = getUserBookDefaults(book, id)
-  expect(sponsor_id).toBeGreaterThan(0)
-  expect(chosen).toMatchObject({ paytype_id, project_id: 0 })
-  book.save(userBookDefaults, { paytype_id: 0 })
-  expect(getUserBookDefaults(book, id).paytype_id).toBe(0)
-})
+import { getUserBookDefaults } from './userBookDefaults'
 
 test("the book's own account and handler replace deleted defaults", () => {
   const { book, company, ask } = openCompany()

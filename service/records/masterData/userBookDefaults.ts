@@ -32,8 +32,11 @@ const findStoredDefaults = (book: Book, user_id: number) =>
  */
 export function getUserBookDefaults(book: Book, user_id: number): Defaults {
   const stored = findStoredDefaults(book, user_id)
-  const chosen = stored ?? { ...userBookDefaults.defaults, ...findOldDefaults(book, user_id) }
-  const defaults = omitUnavailableReferences(book, userBookDefaults.shape, chosen)
+  const defaults = omitUnavailableReferences(
+    book,
+    userBookDefaults.shape,
+    stored ?? userBookDefaults.defaults,
+  )
   const hasChosenNoHandler = stored?.sponsor_id === 0
   if (defaults.sponsor_id || hasChosenNoHandler) return defaults
   const where = { category_type: 'sponsor', status: categoryStatuses.shown }
@@ -47,25 +50,12 @@ export function getUserBookDefaults(book: Book, user_id: number): Defaults {
  * otherwise.
  */
 export function getEditableBookDefaults(book: Book, user_id: number): Defaults {
-  const stored = findStoredDefaults(book, user_id)
-  const chosen: Partial<Defaults> = stored ?? findOldDefaults(book, user_id)
-  // A save accepts references to hidden records only if they are stored already.
-  const acceptedBook = stored ? book.withHiddenRecords : book
-  const canKeep = (id = 0) =>
-    id > 0 && acceptedBook.query('select 1 from records where id = @id and deleted = 0', { id }).length > 0
   const defaults = getUserBookDefaults(book, user_id)
+  const stored = findStoredDefaults(book, user_id)
+  if (!stored) return defaults
+  const exists = (id: number) =>
+    book.withHiddenRecords.query('select 1 from records where id = @id and deleted = 0', { id }).length > 0
   for (const field of Object.keys(userBookDefaults.shape) as (keyof Defaults)[])
-    if (canKeep(chosen[field])) defaults[field] = chosen[field]!
+    if (exists(stored[field])) defaults[field] = stored[field]
   return defaults
-}
-
-/** Older versions stored these defaults in the user. They still apply in the book that contains the records. */
-function findOldDefaults(book: Book, user_id: number): Partial<Defaults> {
-  const rows = book.withHiddenRecords.query<{ key: keyof typeof userBookDefaults.shape; value: number }>(
-    `select key, value from records account, json_each(account.fields)
-     where account.id = @user_id and kind = 'user' and key in (select value from json_each(@fields))
-       and exists (select 1 from records where id = json_each.value and book = @book and deleted = 0)`,
-    { user_id, fields: JSON.stringify(Object.keys(userBookDefaults.shape)) },
-  )
-  return Object.fromEntries(rows.map(({ key, value }) => [key, Number(value)]))
 }

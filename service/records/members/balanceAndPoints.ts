@@ -23,7 +23,6 @@ import {
 import { counterparty } from '../masterData/counterparties'
 import { type Document, sales } from '../deals/documents'
 import { type Bill, income } from '../money/bills'
-import { receivable } from '../money/debts'
 import { requireMember, getPointsRules } from './members'
 
 // The member card: a balance of prepaid money, and points. Each change is a record, called an entry. An entry can't be
@@ -297,7 +296,7 @@ export function snapshotPoints(book: Book, order: Document): PointsSnapshot {
   const spentEntry = findEntry(creditFlows.spent)
   if (!spentEntry) return earned
   const { flow_type, integral } = spentEntry
-  return [...earned, { flow_type, amount: pointsWorth(book, order, spentEntry), integral: -integral }]
+  return [...earned, { flow_type, amount: spentEntry.worth, integral: -integral }]
 }
 
 /** Total of the returned goods that belong to the original order, in yuan. A return may contain other goods, too. */
@@ -331,20 +330,6 @@ function createShareCalculator(book: Book, returnDocument: Document): (value: nu
   return (value) => round(shareOf(value, returnedNow) - shareOf(value, returnedBefore))
 }
 
-/** Amount of an order that neither money, a debt nor the member's balance has paid. So the points have paid it. */
-function amountPaidByPoints(book: Book, order: Document): number {
-  const paid = [
-    ...book.withHiddenRecords.getOwned(order, income).map(({ money }) => money),
-    ...book.withHiddenRecords.getOwned(order, receivable).map(({ amount }) => amount),
-    ...book.withHiddenRecords.getOwned(order, memberBalance).map(({ amount }) => -amount),
-  ]
-  return Math.max(0, round(paid.reduce((unpaid, amount) => unpaid - amount, order.total_amount)))
-}
-
-/** Amount that points have paid of an order, in yuan. Older entries don't contain it. */
-const pointsWorth = (book: Book, order: Document, spent: CreditEntry) =>
-  spent.worth || amountPaidByPoints(book, order)
-
 /** What a member's card has paid for goods. Or what it gets back for them. */
 export interface CardPayment {
   /** Amount from the balance, in yuan. */
@@ -373,7 +358,7 @@ export function refundableCardPayment(book: Book, returnDocument: Document): Car
     .find(({ flow_type }) => flow_type === creditFlows.spent)
   if (!spentPoints) return { balance, points: 0, worth: 0 }
   // Two rounded shares can exceed the total by a cent.
-  const worth = Math.min(shareOf(pointsWorth(book, order, spentPoints)), round(total_amount - balance))
+  const worth = Math.min(shareOf(spentPoints.worth), round(total_amount - balance))
   return { balance, points: shareOf(-spentPoints.integral), worth }
 }
 

@@ -105,7 +105,7 @@ export const packageUse = defineKind(
       line_id: int,
       ...productFields,
       product_id: idOf('product', { hasFixedName: true }),
-      /** Quantity that leaves the stock, in base units. 0 for services, and for uses of older versions. */
+      /** Quantity that leaves the stock, in base units. 0 for services. */
       count: quantity,
       /** Warehouse that the goods leave. */
       warehouse_id: idOf('warehouse'),

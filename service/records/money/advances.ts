@@ -94,10 +94,9 @@ const defineAdvance = (
     canBeRestored: true,
     moneyFlows: [flow],
     deriveFields: deriveVoucherNumber(side),
-    migrateFields: deriveVoucherNumber(side),
     effects: ({ advance_type, payee_id, amount, paytype_id, charge_amount }): Effect[] => [
       { ledger: side, item: advance_type, party: payee_id, amount },
-      // Offsets between advances have no account. Neither have records that older documents used for what an advance paid.
+      // Offsets between advances have no account.
       ...(paytype_id
         ? [{ ledger: 'account', item: paytype_id, amount: sign * amount, charge: charge_amount, flow }]
         : []),

@@ -1,7 +1,6 @@
 import { debtSideCodes } from '../../../src/shared/debts'
 import {
   type Effect,
-  type StoredRecord,
   attachments,
   balance,
   int,
@@ -65,7 +64,6 @@ export const accountBad = defineKind(
       })),
   },
 )
-export type WriteOff = StoredRecord<(typeof accountBad)['shape']>
 
 /** An offset of a credit (a debt below 0) against other debts of the same counterparty. */
 export const creditOffset = defineKind(

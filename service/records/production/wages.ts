@@ -35,7 +35,6 @@ export const payroll = defineKind(
       amount_balance: record.amount - record.paid_amount,
       status: record.paid_amount >= record.amount ? payStatuses.paid : payStatuses.unpaid,
     }),
-    migrateFields: employeeDepartment,
   },
 )
 
@@ -61,7 +60,6 @@ const paidWorkOptions = {
   dataset: 'wages',
   amount: 'wage',
   deriveFields: deriveWageFields,
-  migrateFields: deriveWageFields,
   module: 'payroll_list',
   isStaffRecord: true,
   effects: ({ work_id: item }: { work_id: number }): Effect[] =>
