@@ -10,7 +10,7 @@ test('every action that the app calls exists', () => {
   const existing = new Set([...actions.keys()].map((key) => key.split('.')[1]))
   const src = new URL('../src/', import.meta.url)
   const called = readdirSync(src, { recursive: true, encoding: 'utf8' })
-    .filter((file) => /\.(ts|vue)$/.test(file) && !file.includes('.test'))
+    .filter((file) => /\.(ts|vue)$/.test(file) && !/\.(test|d)\.ts$/.test(file))
     .flatMap((file) => [...readFileSync(new URL(file, src), 'utf8').matchAll(/'([A-Z][a-z]+[A-Z]\w+)'/g)])
     .map(([, name]) => name!)
     .filter((name) =>
