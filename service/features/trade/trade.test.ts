@@ -231,6 +231,29 @@ test.each([
   expect(sale(salesId)).toMatchObject({ total_amount: '11.29', amount_balance: open })
 })
 
+test('pots from a box that was sold can come back one by one, at the cost and price of the box', () => {
+  const { book, pot, line, sell, receive, sale } = openShop()
+  book.patch(product, pot, { is_multi_unit: 1, vice_unit1: '箱', vice_unit_ratio1: 12 })
+  const relation_id = sell(0, { product_data: [line(2, { unit: '箱', sale_price: 100 })] })
+  receive(relation_id, 0)
+  const [{ id: refund_product_id }] = sale(relation_id).product_list
+  const giveBack = (quantity: number, unit: string, sale_price: number) => {
+    const product_data = [line(quantity, { unit, sale_price, refund_product_id })]
+    const id = sell(0, { op_type: 2, relation_id, product_data })
+    receive(id, 0)
+    return sale(id)
+  }
+  expect(giveBack(7, '个', 8.33333333)).toMatchObject({
+    total_amount: '58.33',
+    product_list: [{ purchase_price: 6 }],
+  })
+  expect(() => giveBack(2, '箱', 100)).toThrow('退货数量不能大于销售数量')
+  // The last goods settle the cents.
+  giveBack(1, '箱', 100)
+  expect(giveBack(5, '个', 8.33333333).total_amount).toBe('41.67')
+  expect(sale(relation_id)).toMatchObject({ amount_balance: '0.00', action_list: { refund: '0' } })
+})
+
 test('a new order starts with the employee of the last one, until the company switches that off', () => {
   const { ask, sell, stock, payee_id, book } = openShop()
   const seller = book.save(employee, { real_name: '江晚' }).id

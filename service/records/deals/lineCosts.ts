@@ -83,7 +83,9 @@ export function returnedValuesLookup(book: Book, originalSale: Document | undefi
   return (line) => {
     const soldLine = originalSale?.product_list.find(({ id }) => id === line.refund_product_id)
     if (!soldLine) return
-    const { cost, cost_later, cost_source_id, contract_product_id } = soldLine
+    const { cost_later, cost_source_id, contract_product_id } = soldLine
+    // Single bottles may come back of a box that was sold.
+    const cost = round((soldLine.cost * line.ratio) / soldLine.ratio, 8)
     const contractLine = earningContract?.product_list.find(({ id }) => id === contract_product_id)
     const commissions = calculateReturnedCommissions(contractLine ?? soldLine, line)
     return { cost, cost_later, cost_source_id, ...commissions }

@@ -2,12 +2,8 @@ import { type ComeTypeCode, comeTypeOf } from '@/shared/comeTypes'
 import { roundTo6Digits } from '@/common/numbers'
 import { callService } from '@/common/serviceClient'
 import { StockServiceUrl } from '@/shared/services'
-import { stockCountChanges, type GoodsLine } from '@/components/lines/mergeLines'
+import { stockCountChanges, unitRatio } from '@/components/lines/mergeLines'
 import type { FormLines } from '@/components/lines/useFormLines'
-
-/** Base units in one of the line's unit. Stored lines contain it, picked ones have it in their list of units. */
-const ratioOf = ({ ratio, unit, unit_list }: GoodsLine) =>
-  Number(ratio ?? unit_list?.find(({ vice_unit }) => vice_unit === unit)?.ratio) || 1
 
 /**
  * Reloads the stock that the lines of a form show. Call it when the form's warehouse has changed. `comeType` is the code of the
@@ -30,7 +26,7 @@ export async function refreshLineStock(
       if (!reply || hasWarehouseChanged) return
       lines.rows.forEach((line, index) => {
         if (line.id !== productId) return
-        const stockInLineUnit = roundTo6Digits(Number(reply.stock_count) / ratioOf(line))
+        const stockInLineUnit = roundTo6Digits(Number(reply.stock_count) / unitRatio(line))
         lines.change(index, stockCountChanges(line, stockInLineUnit))
       })
     }),
