@@ -41,6 +41,8 @@ test('partial returns refund carriage and discount in proportion, and the last o
   }
   expect(taken).toEqual({ carriage: 10, discount_amount: 25 })
   expect(calculateReturnedCharges(toReturnableOrder(order), [])).toEqual({ carriage: 0, discount_amount: 0 })
+  // Nobody gets money back that he hasn't paid.
+  expect(toReturnableOrder({ ...order, written_off: '-30.00' }).discount_amount).toBe(55)
 })
 
 test('the return of the last goods contains the cents that earlier returns have lost, until it is changed', () => {

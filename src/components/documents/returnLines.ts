@@ -7,6 +7,7 @@ type Row = Record<string, any>
 /**
  * Returns a copy of an order with only what can still be returned. A form for a return starts with this copy.
  * - Quantities, carriage and discount are reduced by what was returned before.
+ * - What was written off counts as a discount, since the customer hasn't paid it.
  * - Lines that were returned completely are omitted.
  */
 export function toReturnableOrder(order: Row): Row {
@@ -21,7 +22,10 @@ export function toReturnableOrder(order: Row): Row {
   return {
     ...order,
     carriage: remainingAmount(Number(order.carriage || 0), order.refund_carriage),
-    discount_amount: remainingAmount(Number(order.discount_amount || 0), order.refund_discount_amount),
+    discount_amount: remainingAmount(
+      Number(order.discount_amount || 0) + Math.abs(order.written_off || 0),
+      order.refund_discount_amount,
+    ),
     product_list: order.product_list.map(toReturnableLine).filter(({ quantity }: Row) => quantity > 0),
   }
 }
