@@ -4,6 +4,8 @@ import type { Reply } from '../../testing'
 import { employee } from '../../records/masterData/staff'
 import { commission } from '../../records/deals/commissions'
 import { product, warehouse } from '../../records/goods/products'
+import { income } from '../../records/money/bills'
+import { receivable } from '../../records/money/debts'
 import { openShop } from './shop.testing'
 
 // Corrections of documents that are closed already.
@@ -62,6 +64,17 @@ test('returns follow when seller, cost or commissions of their sale are correcte
 
   book.save(periodLock, { type: periodLockTypes.date, date: '2026-03-13' })
   expect(() => correct(salesId, { purchase_price: 6 })).toThrow('已封账')
+})
+
+test('the money of a closed sale moves to its corrected date, with the day on which it is due', () => {
+  const { stock, book, payee_id, sell, receive } = openShop()
+  const salesId = sell(8, { date: '2025-03-10' })
+  receive(salesId, 30, { date: '2025-03-10', account_period: '2025-04-09' })
+  stock('SaveRemark', { data_type: 1, data_id: salesId, date: '2026-03-10' })
+  expect(book.all(receivable, { where: { payee_id } })).toMatchObject([
+    { date: '2026-03-10', account_period: '2026-04-09' },
+  ])
+  expect(book.all(income, { where: { payee_id } })).toMatchObject([{ date: '2026-03-10', money: 30 }])
 })
 
 test('returns follow when another employee gets the commission of their contract', () => {

@@ -50,6 +50,7 @@ import {
 import { updateCommissions } from '../../records/deals/commissions'
 import { toFormerLines } from '../../records/deals/lineCosts'
 import { collectPriceChanges } from '../../records/deals/priceChanges'
+import { redateMoney } from '../../records/deals/payment'
 import { parsePurchaseListReference } from '../../records/deals/purchaseBills'
 import { replaceSeller, updateReturns } from '../../records/deals/returnedSales'
 import { requireMember } from '../../records/members/members'
@@ -388,6 +389,7 @@ function saveRemarks(context: Context, fields: RequestFields) {
     updateCommissions(book, changed, { number: document.order_no, isReturn: isReturn(document) })
   if (hasNewSeller) updateReturns(book, changed, document)
   updateMovedGoods(book, document, changed)
+  redateMoney(book, side, changed, document.date)
   logOperation(book, `修改${side.kind.variantTitles![parseDocumentType(document)]}备注`, document.order_no)
 }
 
