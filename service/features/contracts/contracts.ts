@@ -1,5 +1,6 @@
 import { auditStatuses, isApproved } from '../../../src/shared/approvals'
 import {
+  contractAmountTypes,
   documentTypes,
   orderStatuses,
   contractTypes,
@@ -40,7 +41,7 @@ import {
 import { hasEarnedCommissions, updateCommissions } from '../../records/deals/commissions'
 import { updateContractCommissions, updateDeliveryCommissions } from '../../records/deals/contractCommissions'
 import { canSendAmounts } from '../../records/deals/dealLinks'
-import { withDeliveryPrices } from '../../records/deals/contractDelivery'
+import { divideContractAmount } from '../../records/deals/contractDelivery'
 import { type Contract, type ContractLine, hasDeliveriesOrBills } from '../../records/deals/contracts'
 import { type Document } from '../../records/deals/documents'
 import { allowedProfitActions, canSeeProfit } from '../../records/deals/profit'
@@ -195,18 +196,19 @@ const isDelivered = ({ order_status, audit_status }: Document) =>
  */
 function getUndelivered(book: Book, side: TradeSide, contract: Contract) {
   const deliveries = listDeliveries(book.withHiddenRecords, side, contract).filter(isDelivered)
-  const remainingDiscount = deliveries.reduce(
-    (remaining, delivery) => remaining - delivery.discount_amount,
-    contract.discount_amount,
-  )
+  const deductDeliveries = (total: number, field: 'discount_amount' | 'total_amount') =>
+    Math.max(0, round(deliveries.reduce((rest, delivery) => rest - delivery[field], total)))
+  const discount_amount = deductDeliveries(contract.discount_amount, 'discount_amount')
   const undeliveredQuantity = ({ id }: ContractLine) =>
     balance(book.withHiddenRecords, 'contract.lines', { item: id }).quantity
-  return {
-    discount_amount: Math.max(0, round(remainingDiscount)),
-    product_list: withDeliveryPrices(book, side, contract)
-      .map((line) => ({ ...line, quantity: undeliveredQuantity(line) }))
-      .filter(({ quantity }) => quantity > 0),
-  }
+  const lines = contract.product_list
+    .map((line) => ({ ...line, quantity: undeliveredQuantity(line) }))
+    .filter(({ quantity }) => quantity > 0)
+  if (contract.contract_amount_type !== contractAmountTypes.entered)
+    return { discount_amount, product_list: lines }
+  // The next order deducts the discount.
+  const amount = round(deductDeliveries(contract.total_amount, 'total_amount') + discount_amount)
+  return { discount_amount, product_list: divideContractAmount(book, side, amount, lines) }
 }
 
 const deliveryLists = { sales: 'sale_list', purchase: 'purchase_list' } as const
