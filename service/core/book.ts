@@ -71,6 +71,8 @@ export type OwnedInput<S extends Shape> = ClientInput<S> & { id?: number | strin
 interface SaveOptions<S extends Shape> {
   /** Saves a draft, which isn't in effect and which needs no approval yet. */
   draft?: boolean
+  /** Leaves an approved record approved, because others depend on it already. */
+  keepsApproval?: boolean
   /** Values of the server-only fields, which the input can't set. */
   serverOnly?: Input<S>
   /** The record on which a new one is based, such as the sale of a return. What it references may be hidden from the user. */
@@ -293,7 +295,7 @@ export class Book {
     kind: Kind<S>,
     input: ClientInput<S>,
     id: number | string = 0,
-    { draft = false, serverOnly = {}, source }: SaveOptions<S> = {},
+    { draft = false, keepsApproval = false, serverOnly = {}, source }: SaveOptions<S> = {},
   ): StoredRecord<S> {
     const old = Number(id) > 0 ? this.get(kind, id, { includeDeleted: kind.canBeRestored }) : undefined
     if (old) this.#requireChangeable(kind, old, '修改')
@@ -303,7 +305,7 @@ export class Book {
     const record = this.#buildRecord(kind, input, old, serverOnly, source)
 
     const approval =
-      kind.approvalCode && !draft
+      kind.approvalCode && !draft && !keepsApproval
         ? startApproval(this.withHiddenRecords, kind, record, oldHistory)
         : undefined
     const submittedStatus = approval ? auditStatuses.pending : auditStatuses.approved
@@ -313,7 +315,7 @@ export class Book {
       audit_status: draft ? auditStatuses.draft : submittedStatus,
       ...this.#attachToParent(kind, record),
     }
-    const saved = this.#write(kind, changed, draft ? oldHistory : approval)
+    const saved = this.#write(kind, changed, draft || keepsApproval ? oldHistory : approval)
 
     const { nameField } = kind
     if (!old) relinkSettings(this.withHiddenRecords, kind, saved)

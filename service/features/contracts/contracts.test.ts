@@ -264,6 +264,25 @@ test('the last delivery charges the rest of a contract, also if its total or the
   expect([half, deliverNext()]).toEqual([500, 500])
 })
 
+test('the rest of an approved contract can be cancelled after a delivery, if the company allows changes', () => {
+  const { ask, book, sign, service, info, stock, head } = openWithContract()
+  const user_list = [{ user_id: book.actor.user.id, user_name: '', audit_user_group_id: 0 }]
+  book.save(auditSetting, { workflow_type: 3001, audit_mode: 1, audit_user_list: user_list })
+  const contractId = sign({ discount_amount: 0 })
+  service('AuditContract', { contractId, auditType: 1 })
+  const [due] = info({ contractId, is_deliver: 1 }).product_list
+  const product_data = [{ ...due, id: 0, contract_product_id: due.id, quantity: 4 }]
+  stock('SaveSales', { op_type: 1, ...head, contract_id: contractId, product_data })
+  const reduce = (quantity: number) =>
+    service('SaveContract', { contractId, status: 1, product_data: [{ ...due, quantity }] })
+  expect(() => reduce(4)).toThrow('该合同已审核,不能修改或删除')
+  ask('UserService.SaveCompanyInfo', { contract_audited_edit: 1 })
+  expect(() => reduce(3)).toThrow('交付数量不能大于合同数量')
+  reduce(4)
+  expect(info({ contractId })).toMatchObject({ deliver_status: 4, amount_balance: '45.20' })
+  expect(() => service('DeleteContract', { contractId })).toThrow()
+})
+
 test('sales and purchase contracts can be shared, each with its own key', () => {
   const { ask, id, sign } = openWithContract()
   const key = (data_id: number) => ask('UserService.CreateShare', { share_type: 3, data_id }).share_key

@@ -78,6 +78,8 @@ function saveContract({ book }: Context, { contractId, product_data, ...fields }
   const hasNewChanges = priceChanges && priceChanges.length > stored!.quoted_price_list.length
   const saved = book.save(kind, { ...fields, product_list }, stored?.id, {
     draft: fields.status === String(contractSaveStatuses.draft),
+    // A contract that awaits approval has nothing to deliver or to pay.
+    keepsApproval: !!stored && isApproved(stored) && hasDeliveriesOrBills(book, stored),
     serverOnly: {
       contract_no: stored?.contract_no ?? book.nextNumber('HT'),
       // Undefined fields stay as they were.

@@ -112,13 +112,11 @@ function defineContractKind(side: 'sales' | 'purchase', title: string, approvalC
     number: 'contract_no',
     category_id: 'channel_source_id',
     pieces: 'quantity',
+    // An approved contract can be changed as far as deliveries and booked money allow, if the company wants it.
     lockReason(contract, book) {
-      // Without an approval process, a contract can be edited as far as deliveries and booked money allow.
       const wasApprovedByUsers = isApproved(contract) && book.approval(kinds.get(name)!, contract.id)
-      if (!wasApprovedByUsers) return
-      const canEditApproved = book.settings.contract_audited_edit === 1
-      if (!canEditApproved) return '该合同已审核,不能修改或删除'
-      if (hasDeliveriesOrBills(book, contract)) return '该合同已交付或已处理财务,不能修改或删除'
+      if (wasApprovedByUsers && book.settings.contract_audited_edit !== 1)
+        return '该合同已审核,不能修改或删除'
     },
     deriveFields(contract, book) {
       const { discount_amount: discount, contract_amount_type } = contract
