@@ -38,7 +38,7 @@ import {
   createCustomFieldFormatter,
   requireUniqueCustomFields,
 } from '../../records/masterData/customFieldValues'
-import { hasEarnedCommissions, updateCommissions } from '../../records/deals/commissions'
+import { updateCommissions } from '../../records/deals/commissions'
 import { updateContractCommissions, updateDeliveryCommissions } from '../../records/deals/contractCommissions'
 import { canSendAmounts } from '../../records/deals/dealLinks'
 import { divideContractAmount } from '../../records/deals/contractDelivery'
@@ -244,8 +244,6 @@ function toDetailReply(side: TradeSide, contract: Contract, context: Context, { 
     ...createCustomFieldFormatter(book)(contract),
     product_list: toLineReplies(context, side, shownContract.product_list),
     quoted_price_list: contract.quoted_price_list,
-    // Whether the orders that deliver the contract earn its commissions.
-    is_commission_by_delivery: side === tradeSides.sales && !hasEarnedCommissions(book, contract) ? 1 : 0,
     [deliveryLists[side.name]]: listDeliveries(book, side, contract)
       .filter((order) => canOpen(context, side.kind, order))
       .map((order) => ({

@@ -8,9 +8,7 @@ import {
   calculateLineCommissions,
   commissionFields,
   calculateReturnedCommissions,
-  hasEarnedCommissions,
 } from './commissions'
-import { salesContract } from './contracts'
 import { findCostSource, findCurrentCost } from './costSources'
 import { calculateCostPrice } from './productPrices'
 import { type Document, type DocumentLine, sales } from './documents'
@@ -76,19 +74,14 @@ type ReturnedValuesLookup = (
  * Creates a function that returns the cost and the commissions of returned goods, as the original sale has them now. The
  * commissions are in proportion to the quantity.
  */
-export function returnedValuesLookup(book: Book, originalSale: Document | undefined): ReturnedValuesLookup {
-  const contract = book.withHiddenRecords.find(salesContract, originalSale?.contract_id)
-  // Employees may have earned the commissions with the contract. Then they are in the line of the contract.
-  const earningContract = contract && hasEarnedCommissions(book, contract) ? contract : undefined
+export function returnedValuesLookup(originalSale: Document | undefined): ReturnedValuesLookup {
   return (line) => {
     const soldLine = originalSale?.product_list.find(({ id }) => id === line.refund_product_id)
     if (!soldLine) return
-    const { cost_later, cost_source_id, contract_product_id } = soldLine
+    const { cost_later, cost_source_id } = soldLine
     // Single bottles may come back of a box that was sold.
     const cost = round((soldLine.cost * line.ratio) / soldLine.ratio, 8)
-    const contractLine = earningContract?.product_list.find(({ id }) => id === contract_product_id)
-    const commissions = calculateReturnedCommissions(contractLine ?? soldLine, line)
-    return { cost, cost_later, cost_source_id, ...commissions }
+    return { cost, cost_later, cost_source_id, ...calculateReturnedCommissions(soldLine, line) }
   }
 }
 
@@ -127,7 +120,7 @@ export function calculateCostsAndCommissions(
 ): DocumentLine[] {
   const { order_status, relation_id, contract_id, employee_id, product_list } = document
   if (order_status === orderStatuses.closed) return product_list
-  const findReturnedValues = returnedValuesLookup(book, book.withHiddenRecords.find(sales, relation_id))
+  const findReturnedValues = returnedValuesLookup(book.withHiddenRecords.find(sales, relation_id))
   return product_list.map((line) => {
     const returnedValues = findReturnedValues(line)
     if (returnedValues)

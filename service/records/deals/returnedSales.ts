@@ -42,7 +42,7 @@ export const replaceSeller = (
  * Refuses the change if it affects a return in a locked period.
  */
 export function updateReturns(book: Book, sale: Document, former: Document = sale): void {
-  const findReturnedValues = returnedValuesLookup(book, sale)
+  const findReturnedValues = returnedValuesLookup(sale)
   for (const returned of findReturns(book, sale)) {
     const isClosed = returned.order_status === orderStatuses.closed
     const { employee_id, employee_name } = returned.employee_id === former.employee_id ? sale : returned
