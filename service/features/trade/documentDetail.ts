@@ -11,7 +11,6 @@ import {
   balance,
   moneyRight,
   isReservedForCreator,
-  jsonPath,
   moduleOf,
   omit,
   refuse,
@@ -188,17 +187,6 @@ function listLinkedMoney(context: Context, side: TradeSide, document: Document) 
   return { ...lists, [replyLists.advances]: [...lists[replyLists.advances]!, ...olderAdvances] }
 }
 
-/** Returns the numbers of the documents of `otherSide` that were created from a document, such as the purchases for a sale. */
-const findConversionNumbers = ({ withHiddenRecords: book }: Book, { kind }: TradeSide, { id }: Document) =>
-  book
-    .query<{ order_no: string }>(
-      `select fields ->> ${jsonPath(kind, 'order_no')} as order_no from mentions cross join records on id = record
-       where named = @id and book = @book and kind = @kind and deleted = 0
-         and fields ->> ${jsonPath(kind, kind.name === 'purchase' ? 'sales_id' : 'purchase_id')} = @id`,
-      { id, kind: kind.name },
-    )
-    .map(({ order_no }) => order_no)
-
 function toDetailReply(side: TradeSide, document: Document, context: Context) {
   const { book, hasRight, user, company } = context
   const { kind, modules } = side
@@ -258,7 +246,6 @@ function toDetailReply(side: TradeSide, document: Document, context: Context) {
     ...(isMemberSale && !isClosed && pointsPaymentReply(book, document)),
     refund_list: toLinkedDocuments(returns),
     source_list: toLinkedDocuments(originalDocument ? [originalDocument] : []),
-    conversion_numbers: findConversionNumbers(book, otherSide, document),
     ...approvalTrail(book.approval(kind, document.id)),
     action_list: {
       ...allowed,

@@ -518,18 +518,6 @@ test('a stored document keeps its lines, records price changes, and waits for ap
   expect(bought(waits).order_status).toBe(2)
 })
 
-test('a document names those that were created from it for the other side, until they are deleted', () => {
-  const { buy, sell, sale, bought, stock } = openShop()
-  const salesId = sell(2)
-  const [first, second] = [buy(2, { sales_id: salesId }), buy(2, { sales_id: salesId })]
-  buy(2)
-  sell(1, { purchase_id: first })
-  expect(sale(salesId).conversion_numbers).toEqual([first, second].map((id) => bought(id).order_no))
-  expect([first, second].map((id) => bought(id).conversion_numbers.length)).toEqual([1, 0])
-  stock('DeletePurchase', { purchaseId: second })
-  expect(sale(salesId).conversion_numbers).toEqual([bought(first).order_no])
-})
-
 test("a document that was changed meanwhile can't be closed, reopened or remarked", () => {
   const { sell, sale, receive, stock, line, head } = openShop()
   const salesId = sell(1)
