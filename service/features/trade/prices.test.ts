@@ -133,55 +133,49 @@ test('a discount on a purchase reduces the cost of its goods, and a return takes
   expect(costs()[1]).toBe(6)
 })
 
-test.each(['with', 'without'])(
-  'a wrong purchase price has no effect any more once all goods were sent back, %s an original order',
-  (way) => {
-    const { buy, pay, sell, receive, stock, bought, book, pot, line, typed, warehouse_id } = openShop()
-    const costs = () => [
-      Number(book.get(product, pot).purchase_price),
-      ...[costTypes.latestPurchase, costTypes.averagePurchase].map((type) =>
-        Math.round(calculateCostPrice(book, pot, type)),
-      ),
-    ]
-    const stand = book.save(product, {
-      product_name: '花架',
-      unit: '个',
-      category_id: typed('producttype'),
-      opening: [{ warehouse_id, count: 9 }],
-    }).id
-    const soldBefore = sell(0, { product_data: [line(2, { product_id: stand })] })
-    receive(soldBefore, 20)
-    const costOfSale = () =>
-      stock('GetSalesProfitInfo', { salesId: soldBefore }).SalesProfitInfo.purchase_price
+test('a wrong purchase price has no effect any more once all goods were sent back', () => {
+  const { buy, pay, sell, receive, stock, bought, book, pot, line, typed, warehouse_id } = openShop()
+  const costs = () => [
+    Number(book.get(product, pot).purchase_price),
+    ...[costTypes.latestPurchase, costTypes.averagePurchase].map((type) =>
+      Math.round(calculateCostPrice(book, pot, type)),
+    ),
+  ]
+  const stand = book.save(product, {
+    product_name: '花架',
+    unit: '个',
+    category_id: typed('producttype'),
+    opening: [{ warehouse_id, count: 9 }],
+  }).id
+  const soldBefore = sell(0, { product_data: [line(2, { product_id: stand })] })
+  receive(soldBefore, 20)
+  const costOfSale = () => stock('GetSalesProfitInfo', { salesId: soldBefore }).SalesProfitInfo.purchase_price
 
-    const wrong = { purchase_price: 145 }
-    const purchaseId = buy(0, { product_data: [line(10, wrong), line(10, { ...wrong, product_id: stand })] })
-    pay(purchaseId, 0)
-    expect([...costs(), costOfSale()]).toEqual([145, 145, 34, '290.00'])
-    receive(sell(5), 50)
-    const lines = bought(purchaseId).product_list
-    const sendBack = (quantity: number) => {
-      const hasOrder = way === 'with'
-      const product_data = lines.map(({ id, product_id }: { id: number; product_id: number }) =>
-        line(quantity, { ...wrong, product_id, refund_product_id: hasOrder ? id : 0 }),
-      )
-      const relation_id = hasOrder ? purchaseId : 0
-      const returnId = buy(0, { op_type: 2, relation_id, date: '2026-03-12', product_data })
-      pay(returnId, 0, { op_type: 2 })
-      return returnId
-    }
-    sendBack(4)
-    expect([...costs(), costOfSale()]).toEqual([145, 145, 24, '290.00'])
-    const lastReturn = sendBack(6)
-    expect([...costs(), costOfSale()]).toEqual([6, 6, 6, '0.00'])
-    stock('RevokePurchase', { purchaseId: lastReturn })
-    expect([...costs(), costOfSale()]).toEqual([145, 145, 24, '290.00'])
-    pay(lastReturn, 0, { op_type: 2 })
-    const right = { purchase_price: 14.5 }
-    pay(buy(0, { product_data: [line(10, right), line(10, { ...right, product_id: stand })] }), 0)
-    expect([...costs(), costOfSale()]).toEqual([14.5, 15, 8, '29.00'])
-  },
-)
+  const wrong = { purchase_price: 145 }
+  const purchaseId = buy(0, { product_data: [line(10, wrong), line(10, { ...wrong, product_id: stand })] })
+  pay(purchaseId, 0)
+  expect([...costs(), costOfSale()]).toEqual([145, 145, 34, '290.00'])
+  receive(sell(5), 50)
+  const lines = bought(purchaseId).product_list
+  const sendBack = (quantity: number) => {
+    const product_data = lines.map(({ id, product_id }: { id: number; product_id: number }) =>
+      line(quantity, { ...wrong, product_id, refund_product_id: id }),
+    )
+    const returnId = buy(0, { op_type: 2, relation_id: purchaseId, date: '2026-03-12', product_data })
+    pay(returnId, 0, { op_type: 2 })
+    return returnId
+  }
+  sendBack(4)
+  expect([...costs(), costOfSale()]).toEqual([145, 145, 24, '290.00'])
+  const lastReturn = sendBack(6)
+  expect([...costs(), costOfSale()]).toEqual([6, 6, 6, '0.00'])
+  stock('RevokePurchase', { purchaseId: lastReturn })
+  expect([...costs(), costOfSale()]).toEqual([145, 145, 24, '290.00'])
+  pay(lastReturn, 0, { op_type: 2 })
+  const right = { purchase_price: 14.5 }
+  pay(buy(0, { product_data: [line(10, right), line(10, { ...right, product_id: stand })] }), 0)
+  expect([...costs(), costOfSale()]).toEqual([14.5, 15, 8, '29.00'])
+})
 
 test('goods that were sold before they were bought cost the first price that is entered', () => {
   for (const purchased_sync_price of [1, 2]) {

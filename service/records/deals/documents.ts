@@ -229,10 +229,6 @@ const documentShape = (side: DocumentSide) => ({
   stock_mode: serverOnly(int),
   /** In a closed return: goods that the original document had not shipped or received by then. */
   cancelled_goods: serverOnly(cancelledGoodsRows),
-  /**
-   * In a closed purchase return without an original document: the purchase whose goods it probably sends back. 0: unknown.
-   */
-  sent_back_id: serverOnly(int),
   /** Day on which the document's date was entered. If the date is still to come, the prices apply from this day on. */
   dated: serverOnly(date),
   /** 2: this purchase doesn't change the prices that its products show. */
@@ -384,7 +380,7 @@ const defineDocumentKind = (
     },
     ...(side === 'purchase' && {
       costPrices: purchasePrices,
-      repricedRecord: ({ relation_id, sent_back_id }: Document) => relation_id || sent_back_id,
+      repricedRecord: ({ relation_id }: Document) => relation_id,
       // A reopened purchase has no prices until it is closed again.
       correctCosts: ({ id, order_status }: Document, book: Book) => {
         if (order_status === orderStatuses.closed) startCostUpdate(book, id)

@@ -1,9 +1,9 @@
 import { documentTypes } from '../../../src/shared/documents'
 import { costTypes } from '../../../src/shared/settings'
-import { type Book, jsonPath, round } from '../../core'
+import { type Book, round } from '../../core'
 import { product } from '../goods/products'
 import { costPrice } from '../goods/costPrices'
-import { purchase, tradeFlows } from './documents'
+import { tradeFlows } from './documents'
 
 /**
  * Returns the cost price of a product's base unit in yuan. `cost_type` is a setting of the company, a code from `costTypes`.
@@ -32,8 +32,7 @@ function calculateMovingAverage(book: Book, product_id: number): number {
   }
   // Goods that were sent back count as if they had never been bought: their return directly follows the purchase. So a wrong
   // price of theirs doesn't remain in that of the other goods, even if some were sold meanwhile.
-  const sentBackIdSql = `select coalesce(nullif(relation_id, 0), fields ->> ${jsonPath(purchase, 'sent_back_id')}) from records`
-  const purchaseId = `iif(flow = ${flows.sentBack}, (${sentBackIdSql} where id = record), 0)`
+  const purchaseId = `iif(flow = ${flows.sentBack}, (select relation_id from records where id = record), 0)`
   const movements = book.withHiddenRecords.query<Record<'flow' | 'count' | 'amount' | 'cost', number>>(
     `select flow, units(quantity) as count, yuan(move.amount) as amount, yuan(charge) as cost
      from effects move left join records bought on bought.id = ${purchaseId}
