@@ -1,6 +1,6 @@
 import { Book } from './book'
 import { sql, type Db } from './database'
-import { type CostChange, kinds } from './kind'
+import { kinds } from './kind'
 import { transact } from './ledgers'
 import { lockCondition } from './periodLocks'
 
@@ -12,7 +12,9 @@ import { lockCondition } from './periodLocks'
 /** How many records a step looks at. They take less than 0.1 s. */
 const recordsPerStep = 100
 
-interface CostUpdate extends CostChange {
+interface CostUpdate {
+  /** The product or record whose prices have changed. */
+  record: number
   book: number
   /** The records with lower ids are left to do. */
   before_record: number
@@ -22,11 +24,10 @@ interface CostUpdate extends CostChange {
  * Updates the cost of goods in all records that reference a changed record (`fieldsWithCost`). Replaces an update for the same
  * record that isn't finished yet.
  * - `changedId`: the id of a product that has its first price now, or of a record whose prices were corrected.
- * - `price`, `source`: the first price of a product, see `CostChange`.
  */
-export function startCostUpdate(book: Book, changedId: number, { price = 0, source = 0 } = {}): void {
+export function startCostUpdate(book: Book, changedId: number): void {
   const before_record = Number.MAX_SAFE_INTEGER
-  runStep(book, { record: changedId, book: book.id, price, source, before_record })
+  runStep(book, { record: changedId, book: book.id, before_record })
 }
 
 /**
@@ -64,14 +65,13 @@ function runStep({ withHiddenRecords: book }: Book, update: CostUpdate): void {
   )
   for (const { id, kind: name } of records) {
     const kind = kinds.get(name)
-    const fields = kind?.fieldsWithCost?.(book.get(kind, id), update, book)
+    const fields = kind?.fieldsWithCost?.(book.get(kind, id), book)
     if (fields) book.patch(kind!, id, fields)
   }
   if (ids.length < recordsPerStep) sql(db, 'delete from cost_updates where record = ?').run(changedId)
   else
     sql(
       db,
-      `insert or replace into cost_updates (record, book, price, source, before_record)
-       values (@record, @book, @price, @source, @before_record)`,
+      `insert or replace into cost_updates (record, book, before_record) values (@record, @book, @before_record)`,
     ).run({ ...update, before_record: ids.at(-1)! })
 }

@@ -74,9 +74,7 @@ create table if not exists prices (
 create table if not exists cost_updates (
   record integer primary key,
   book integer not null,
-  price real not null,
-  before_record integer not null,
-  ${zeroColumn('source')}
+  before_record integer not null
 );
 
 -- Which records reference a record, or have done so, see references.ts.
@@ -308,7 +306,9 @@ function migrate(db: Db, version: number): void {
       'revision integer not null default 1',
       ...['owner_id', ...ledgerColumns].map(zeroColumn),
     ])
-    addColumns(db, 'cost_updates', [zeroColumn('source')])
+    // Unfinished cost updates continue without these: each step looks up the prices.
+    for (const { name } of db.pragma('table_info(cost_updates)') as { name: string }[])
+      if (name === 'price' || name === 'source') db.exec(`alter table cost_updates drop column ${name}`)
     if (addColumns(db, 'movements', ['balance', 'total_balance'].map(zeroColumn)))
       recalculateRunningBalances(db)
     db.exec(indexes)

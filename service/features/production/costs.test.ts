@@ -151,24 +151,28 @@ test.each<[event: string, price: number, run: (shop: LeatherWorkshop, task_id: n
       shop.book.save(periodLock, { type: periodLockTypes.date, date: '2026-03-16' })
     },
   ],
-])('products cost what the completed task did, also with %s; sold ones keep their cost', (_, price, run) => {
-  const shop = openLeatherWorkshop()
-  const { make, stock, line, stand } = shop
-  const { task_id, issue, receive, complete } = shop.startTask.workshopTask(shop.planned())
-  shop.buyLeather(100)
-  issue()
-  receive()
-  const salesId = shop.sell(0, { product_data: [line(stand, 1, { sale_price: 900 })] })
-  shop.receive(salesId, 0)
-  const costs = () => [
-    make('get_task_inbound_list', { task_id, op_type: 1 }).InboundList[0].unit_price,
-    Number(stock('GetSalesProfitInfo', { salesId }).SalesProfitInfo.purchase_price),
-  ]
-  expect(costs()).toEqual([415, 415])
-  run(shop, task_id)
-  complete()
-  expect(costs()).toEqual([price, 415])
-})
+])(
+  'products cost what the completed task did, also with %s, and so do those already sold',
+  (_, price, run) => {
+    const shop = openLeatherWorkshop()
+    const { make, stock, line, stand } = shop
+    const { task_id, issue, receive, complete } = shop.startTask.workshopTask(shop.planned())
+    shop.buyLeather(100)
+    issue()
+    receive()
+    const salesId = shop.sell(0, { product_data: [line(stand, 1, { sale_price: 900 })] })
+    shop.receive(salesId, 0)
+    const costs = () => [
+      make('get_task_inbound_list', { task_id, op_type: 1 }).InboundList[0].unit_price,
+      Number(stock('GetSalesProfitInfo', { salesId }).SalesProfitInfo.purchase_price),
+    ]
+    expect(costs()).toEqual([415, 415])
+    run(shop, task_id)
+    complete()
+    // Without a price, the products that were sold keep their cost.
+    expect(costs()).toEqual([price, price || 415])
+  },
+)
 
 test('the value of a by-product is deducted from products that are received later', () => {
   const shop = openLeatherWorkshop(100)

@@ -26,7 +26,7 @@ import { calculateCostPrice } from './productPrices'
 import { dealFields, summarizeLines, dealLineFields } from './documents'
 import { profitLinkEffects } from './profitLinks'
 import { purchaseListEffects } from './purchaseBills'
-import { withLaterCosts } from './unknownCosts'
+import { withPresentCosts } from './soldCosts'
 
 // Contracts with customers and suppliers. Orders deliver them, and bills and debts are booked for them.
 
@@ -143,7 +143,7 @@ function defineContractKind(side: 'sales' | 'purchase', title: string, approvalC
         total_amount: money.parse(isEntered ? contract.total_amount : sums.total, '合同金额'),
       }
     },
-    ...(isSale && { fieldsWithCost: withLaterCosts }),
+    ...(isSale && { fieldsWithCost: withPresentCosts }),
     immediateEffects: ({ product_list }) => (isSale ? [] : purchaseListEffects(product_list)),
     effects: (contract) => [
       ...contractEffects(contract),

@@ -52,7 +52,7 @@ import { profitLinkEffects, profitFields } from './profitLinks'
 import { purchaseListEffects } from './purchaseBills'
 import { roundingDifferenceLookup } from './returnRounding'
 import { findSentBackDays } from './sentBackGoods'
-import { updateUnknownCosts, withLaterCosts } from './unknownCosts'
+import { updateUnknownCosts, withPresentCosts } from './soldCosts'
 
 // Documents: sales, purchases, their returns, and quotations. A document moves goods and money only when it is closed.
 
@@ -394,7 +394,7 @@ const defineDocumentKind = (
       ...(side === 'purchase' && migratePriceMode(document, book)),
       ...(!('cancelled_goods' in stored) && { cancelled_goods: migrateCancelledGoods(side, document, book) }),
     }),
-    ...(side === 'sales' && { updateCosts: updateUnknownCosts, fieldsWithCost: withLaterCosts }),
+    ...(side === 'sales' && { updateCosts: updateUnknownCosts, fieldsWithCost: withPresentCosts }),
     immediateEffects: (document) => [
       ...document.product_list.flatMap((line) => keptQuantityEffects(side, document, line)),
       ...(usesPurchaseList(side, document.op_type) ? purchaseListEffects(document.product_list) : []),

@@ -1,5 +1,7 @@
 import { orderStatuses } from '../../../src/shared/documents'
+import { costTypes } from '../../../src/shared/settings'
 import { type Book, pickFields, round } from '../../core'
+import { findPriceRecord } from '../goods/costPrices'
 import { countSerialsAssignedInStock, countStockWithoutSerial } from '../goods/serialNumbers'
 import { movedQuantities } from '../goods/stockSteps'
 import {
@@ -11,8 +13,8 @@ import {
   hasEarnedCommissions,
 } from './commissions'
 import { salesContract } from './contracts'
-import { findCostSource, findCurrentCost } from './costSources'
 import { calculateCostPrice } from './productPrices'
+import { type LineCost, costOfSoldLine } from './soldCosts'
 import { type Document, type DocumentLine, sales } from './documents'
 
 /**
@@ -90,23 +92,13 @@ export function returnedValuesLookup(book: Book, originalSale: Document | undefi
   }
 }
 
-/** Returns the cost price of a line, and where it comes from. `former` is the line before the document was reopened. */
-function calculateCost(
-  book: Book,
-  { product_id, ratio }: DocumentLine,
-  former: Document['former_lines'][number] | undefined,
-  cost_type: number,
-): Pick<DocumentLine, 'cost' | 'cost_said' | 'cost_source_id'> {
-  if (former?.cost_said || former?.cost) {
-    const { cost, cost_said, cost_source_id } = former
-    const correctedCost = cost_said ? undefined : findCurrentCost(book, { product_id, ratio, cost_source_id })
-    return { cost: correctedCost ?? cost, cost_said, cost_source_id }
-  }
-  return {
-    cost: round(calculateCostPrice(book, product_id, cost_type) * ratio, 8),
-    cost_said: 0,
-    cost_source_id: findCostSource(book, product_id, cost_type),
-  }
+/** Returns the cost of a line that is sold now. `cost_type` is a setting of the company, a code from `costTypes`. */
+function costOfNewLine(book: Book, { product_id, ratio }: DocumentLine, cost_type: number): LineCost {
+  const cost = round(calculateCostPrice(book, product_id, cost_type) * ratio, 8)
+  const isAverage = cost_type === costTypes.averagePurchase
+  const source = cost && !isAverage ? findPriceRecord(book, product_id) : 0
+  // A price that a user types later is a new one, and no correction.
+  return { cost, cost_later: 0, cost_said: 0, cost_source_id: source === product_id ? 0 : source }
 }
 
 /**
@@ -131,7 +123,15 @@ export function calculateCostsAndCommissions(
     if (returnedValues)
       return { ...line, ...returnedValues, cost_said: 0, commission_mode: commissionModes.calculated }
     const former = findFormerLine(document, line)
-    const costFields = calculateCost(book, line, former, cost_type)
+    const wasKnown = former && (former.cost_said || former.cost)
+    const costFields = wasKnown
+      ? costOfSoldLine(book, {
+          ...line,
+          cost: former.cost,
+          cost_said: former.cost_said,
+          cost_source_id: former.cost_source_id,
+        })
+      : costOfNewLine(book, line, cost_type)
     const keepsEnteredCommissions =
       former &&
       hasEnteredCommissions(former) &&

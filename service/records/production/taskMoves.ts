@@ -15,6 +15,7 @@ import {
   refuse,
   round,
   rows,
+  startCostUpdate,
   text,
 } from '../../core'
 import { goodsLineFields, stockMovementQuantity } from '../goods/goodsLines'
@@ -128,6 +129,7 @@ export const taskMove = defineKind('taskMove', moveFields, {
   // Older movements don't contain the setting. They take the current one.
   migrateFields: ({ price_mode }, book) => ({ price_mode: price_mode || priceMode(book) }),
   costPrices: productionCostPrices,
+  correctCosts: ({ id }, book) => startCostUpdate(book, id),
 })
 export type TaskMove = StoredRecord<typeof moveFields>
 
