@@ -702,9 +702,9 @@ test('a sale that is closed again keeps its costs, and its commissions if its go
     return before
   }
   expect(again()).toEqual([[5, 3, other]])
-  // More pieces have the same cost, also in a new line. The commission depends on the amount.
+  // Goods that are entered again in a new line get their present cost. The commission depends on the amount.
   const forged = { cost: 1, former_lines: [{ product_id: pot, unit: '个', cost: 1 }] }
-  expect(again({ product_data: [line(6, forged)], ...forged })).toEqual([[5, 3, seller]])
+  expect(again({ product_data: [line(6, forged)], ...forged })).toEqual([[9, 3, seller]])
   const care = { product_name: '养护', product_type: 5, category_id: typed('producttype'), unit: '个' }
   const product_id = book.save(product, { ...care, purchase_price: 8 }).id
   expect(again({ product_data: [line(6, { product_id })] })).toEqual([[8, 0, seller]])

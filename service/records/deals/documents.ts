@@ -46,7 +46,7 @@ import {
 import { cancelledGoodsRows, findCancelledGoods } from '../goods/stockSteps'
 import { priceMode, toPriceEntries } from '../goods/priceHistory'
 import { debtFlows } from '../money/debts'
-import { commissionFields } from './commissions'
+import { commissionFields, commissionModes } from './commissions'
 import { contractDeliveryEffects } from './contractLedgers'
 import { profitLinkEffects, profitFields } from './profitLinks'
 import { purchaseListEffects } from './purchaseBills'
@@ -142,18 +142,9 @@ export const dealFields = {
   attach_list: attachments,
   answers: customFieldValues,
 }
-/** Costs and commissions of the lines before the document was reopened, with the goods that they were for. */
+/** Goods that had moved without serial numbers before the document was reopened. */
 const formerLineRows = rows({
-  line_id: int,
   product_id: int,
-  unit: text,
-  quantity,
-  amount: price,
-  /** Employee who has sold it. */
-  employee_id: int,
-  cost: price,
-  ...commissionFields,
-  ...originFields,
   /** Number of pieces that had moved without serial number. */
   moved: quantity,
   /** Number of pieces in stock that had got a serial number later or still had none. -1: unknown. */
@@ -365,8 +356,20 @@ const defineDocumentKind = (
       const { carriage, discount_amount: discount } = document
       if (carriage < 0 || discount < 0) refuse('运费和折扣金额不能小于0')
       const findRoundingDifference = roundingDifferenceLookup(book, side, document)
-      const product_list = resolveLineUnits(book, document.product_list).map((storedLine) => {
-        const line = { ...storedLine, ...findRoundingDifference(storedLine) }
+      const product_list = resolveLineUnits(book, document.product_list).map((storedLine, index) => {
+        // While its product and unit stay the same, a stored line is still the same object, and keeps its cost.
+        const hasNewGoods = storedLine !== document.product_list[index]
+        const line = {
+          ...storedLine,
+          ...(hasNewGoods && {
+            cost: 0,
+            cost_later: 0,
+            cost_said: 0,
+            cost_source_id: 0,
+            commission_mode: commissionModes.calculated,
+          }),
+          ...findRoundingDifference(storedLine),
+        }
         const price = linePrice(side, line)
         if (price < 0 || line.tax_rate < 0) refuse(`[${line.product_name}]的价格和税率不能小于0`)
         if (line.quantity < 0 || (side === 'sales' && !line.quantity))

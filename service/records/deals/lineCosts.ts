@@ -1,6 +1,6 @@
 import { orderStatuses } from '../../../src/shared/documents'
 import { costTypes } from '../../../src/shared/settings'
-import { type Book, pickFields, round } from '../../core'
+import { type Book, round } from '../../core'
 import { findPriceRecord } from '../goods/costPrices'
 import { countSerialsAssignedInStock, countStockWithoutSerial } from '../goods/serialNumbers'
 import { movedQuantities } from '../goods/stockSteps'
@@ -8,7 +8,6 @@ import {
   type LineCommissions,
   commissionModes,
   calculateLineCommissions,
-  commissionFields,
   calculateReturnedCommissions,
   hasEarnedCommissions,
 } from './commissions'
@@ -22,7 +21,7 @@ import { type Document, type DocumentLine, sales } from './documents'
  * reopened. `calculateCostsAndCommissions` uses these values when the document is closed again.
  */
 export function toFormerLines(book: Book, document: Document): Document['former_lines'] {
-  const { employee_id, product_list } = document
+  const { product_list } = document
   const { withoutSerial: movedWithoutSerial } = movedQuantities(book, document)
   const productIds = new Set(product_list.map(({ product_id }) => product_id))
   // How many serial numbers can be assigned to pieces in stock while those of the document are out. If more are assigned when
@@ -33,38 +32,18 @@ export function toFormerLines(book: Book, document: Document): Document['former_
       countSerialsAssignedInStock(book, id) + countStockWithoutSerial(book, id),
     ]),
   )
-  return product_list.map((line) => {
-    const { id: line_id, product_id, unit, quantity, amount, cost, commission_mode } = line
-    const { cost_said, cost_source_id } = line
-    return {
-      line_id,
-      product_id,
-      unit,
-      quantity,
-      amount,
-      employee_id,
-      cost,
-      ...pickFields(commissionFields, line),
-      cost_said,
-      cost_source_id,
-      commission_mode,
-      moved: movedWithoutSerial.get(line_id) ?? 0,
-      nameable: assignableSerials.get(product_id)!,
-    }
-  })
-}
-
-/** Finds the former line of a document's line: the one with the same line id, else any with the same product and unit. */
-function findFormerLine({ former_lines }: Document, { id, product_id, unit }: DocumentLine) {
-  const matches = former_lines.filter((line) => line.product_id === product_id && line.unit === unit)
-  return matches.find(({ line_id }) => line_id === id) ?? matches[0]
+  return product_list.map(({ id, product_id }) => ({
+    product_id,
+    moved: movedWithoutSerial.get(id) ?? 0,
+    nameable: assignableSerials.get(product_id)!,
+  }))
 }
 
 /**
  * Returns whether a user entered the commissions of a line. Older lines don't say so: there, any commission counts as
  * entered.
  */
-const hasEnteredCommissions = (line: Document['former_lines'][number]) =>
+const hasEnteredCommissions = (line: DocumentLine) =>
   line.commission_mode
     ? line.commission_mode === commissionModes.entered
     : line.sales_commission_amount + line.technical_installation_fee > 0
@@ -106,8 +85,8 @@ function costOfNewLine(book: Book, { product_id, ratio }: DocumentLine, cost_typ
  * save the result.
  * - `cost_type`: where cost prices come from, a code from `costTypes`.
  * - Returned lines have the cost price of the original sale.
- * - If the document was closed before, its lines keep their former cost prices, except a 0 that no user has entered. If the
- *   price of their purchase was corrected since, they get the new one. They keep commissions that a user has entered, unless quantity, amount or employee have changed.
+ * - Lines that were closed before keep their cost, as `costOfSoldLine` explains.
+ * - Commissions that a user has entered stay, until the quantity, the amount or the employee changes.
  * - For an order that delivers a contract, commissions aren't calculated here, see `updateDeliveryCommissions`.
  */
 export function calculateCostsAndCommissions(
@@ -115,39 +94,21 @@ export function calculateCostsAndCommissions(
   document: Document,
   cost_type: number,
 ): DocumentLine[] {
-  const { order_status, relation_id, contract_id, employee_id, product_list } = document
+  const { order_status, relation_id, contract_id, product_list } = document
   if (order_status === orderStatuses.closed) return product_list
   const findReturnedValues = returnedValuesLookup(book, book.withHiddenRecords.find(sales, relation_id))
   return product_list.map((line) => {
     const returnedValues = findReturnedValues(line)
     if (returnedValues)
       return { ...line, ...returnedValues, cost_said: 0, commission_mode: commissionModes.calculated }
-    const former = findFormerLine(document, line)
-    const wasKnown = former && (former.cost_said || former.cost)
-    const costFields = wasKnown
-      ? costOfSoldLine(book, {
-          ...line,
-          cost: former.cost,
-          cost_said: former.cost_said,
-          cost_source_id: former.cost_source_id,
-        })
-      : costOfNewLine(book, line, cost_type)
-    const keepsEnteredCommissions =
-      former &&
-      hasEnteredCommissions(former) &&
-      former.quantity === line.quantity &&
-      former.amount === line.amount &&
-      former.employee_id === employee_id
-    if (keepsEnteredCommissions)
-      return {
-        ...line,
-        ...costFields,
-        ...pickFields(commissionFields, former),
-        commission_mode: commissionModes.entered,
-      }
+    // A line that was closed before keeps its cost, and what a user has entered.
+    const costFields =
+      line.cost || line.cost_said ? costOfSoldLine(book, line) : costOfNewLine(book, line, cost_type)
+    if (hasEnteredCommissions(line))
+      return { ...line, ...costFields, commission_mode: commissionModes.entered }
     // The order gets its share of the contract's commissions when it is closed, see `updateDeliveryCommissions`.
     if (contract_id) return { ...line, ...costFields, commission_mode: commissionModes.calculated }
-    const commissions = calculateLineCommissions(book, line, document, former?.technical_erector_id)
+    const commissions = calculateLineCommissions(book, line, document, line.technical_erector_id)
     return { ...line, ...costFields, ...commissions, commission_mode: commissionModes.calculated }
   })
 }
