@@ -55,16 +55,20 @@ const listLineMoves = (moves: TaskMove[], role: GoodsRole, lineId: number): Move
  * return takes its goods evenly from all earlier movements.
  */
 function sumWithoutReturns(moves: MovedLine[], measure: (move: MovedLine) => number): number {
-  let quantity = 0
-  let sum = 0
+  let [quantity, sum] = [0, 0]
+  // Goods that were returned, though the movement that they came with was deleted since. Later movements replace it.
+  let missing = 0
   for (const move of moves)
     if (move.isReturn) {
-      const keptShare = Math.max(0, 1 - move.quantity / quantity)
-      quantity *= keptShare
-      sum *= keptShare
+      const returned = Math.min(move.quantity, quantity)
+      missing += move.quantity - returned
+      sum -= quantity && (sum * returned) / quantity
+      quantity -= returned
     } else {
-      quantity += move.quantity
-      sum += measure(move)
+      const kept = Math.max(0, move.quantity - missing)
+      missing -= move.quantity - kept
+      quantity += kept
+      sum += (measure(move) * kept) / move.quantity
     }
   return sum
 }
