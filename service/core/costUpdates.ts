@@ -1,77 +1,103 @@
-import { Book } from './book'
-import { sql, type Db } from './database'
-import { kinds } from './kind'
-import { transact } from './ledgers'
-import { lockCondition } from './periodLocks'
+import type { Book } from './book'
+import { sql } from './database'
+import type { Shape } from './fields'
+import { type Kind, type StoredRecord, kinds } from './kind'
 
-// When goods get their first price, it becomes the cost of all that were sold before. When the price of a purchase is
-// corrected, goods that were sold at the wrong one get a new cost. A product may have been sold a hundred thousand times. So only
-// the latest records are updated at once, and the service updates the others in steps between requests. The table
-// `cost_updates` contains what is left to do, also after a restart.
+// Costs of goods follow from the price history. When the prices of a product change, all records that contain it calculate their
+// costs again. A product may have been sold a hundred thousand times. So only the latest records are updated at once, and the
+// service updates the others in steps between requests (`continueCostUpdates`). The table `cost_updates` contains what is left to
+// do, also after a restart.
 
 /** How many records a step looks at. They take less than 0.1 s. */
 const recordsPerStep = 100
+/** A product may contain itself by a detour. Then its cost would change for ever. */
+const maxDepth = 20
 
-interface CostUpdate {
-  /** The product or record whose prices have changed. */
+export interface CostUpdate {
+  /** The product whose prices have changed. */
   record: number
   book: number
+  /** First day on which costs may be different. */
+  since: string
   /** The records with lower ids are left to do. */
   before_record: number
+  /** How many products were updated one after the other, each because of the one before. */
+  depth: number
 }
 
-/**
- * Updates the cost of goods in all records that reference a changed record (`fieldsWithCost`). Replaces an update for the same
- * record that isn't finished yet.
- * - `changedId`: the id of a product that has its first price now, or of a record whose prices were corrected.
- */
-export function startCostUpdate(book: Book, changedId: number): void {
-  const before_record = Number.MAX_SAFE_INTEGER
-  runStep(book, { record: changedId, book: book.id, before_record })
+/** What the records share that are updated together. */
+export interface CostUpdateStep {
+  /** First day on which costs may be different. */
+  since: string
+  /** Average costs by the ids of products. */
+  averages: Map<number, unknown>
 }
+type UpdateCosts = (record: StoredRecord<any>, book: Book, step: CostUpdateStep) => void
+const updatesByKind = new Map<string, UpdateCosts>()
 
 /**
- * Runs the next step of an unfinished cost update. Returns false if there is none. `now` is the current time, such as
- * '2026-03-15 09:00:00'.
+ * Declares how the records of a kind calculate their costs again. `update` runs after the prices of a product have changed that
+ * the record contains. It has to leave records in locked periods alone.
  */
-export function continueCostUpdates(db: Db, now: string): boolean {
-  const findNext = () => sql(db, 'select * from cost_updates limit 1').get() as CostUpdate | undefined
-  // Mostly there is nothing to do. Then the file needn't be locked.
-  if (!findNext()) return false
-  transact(db, () => {
-    const next = findNext()
-    if (next) runStep(new Book(db, next.book, { user: { id: 0, name: '' }, now }), next)
+export function defineCostUpdate<S extends Shape>(
+  kind: Kind<S>,
+  update: (record: StoredRecord<S>, book: Book, step: CostUpdateStep) => void,
+): void {
+  updatesByKind.set(kind.name, update)
+}
+
+/** Calculates the costs of a record again, after it has changed otherwise. */
+export function updateCosts({ withHiddenRecords: book }: Book, kind: Kind, record: StoredRecord<any>): void {
+  updatesByKind.get(kind.name)?.(record, book, { since: '', averages: new Map() })
+}
+
+let currentDepth = 0
+
+/** Updates the costs in all records since a day that contain a product. An unfinished update of the product continues with it. */
+export function startCostUpdate(book: Book, product: number, since: string): void {
+  if (currentDepth >= maxDepth) return
+  const pending = sql(book.db, 'select since from cost_updates where record = ?').pluck().get(product)
+  runCostUpdateStep(book, {
+    record: product,
+    book: book.id,
+    since: typeof pending === 'string' && pending < since ? pending : since,
+    before_record: Number.MAX_SAFE_INTEGER,
+    depth: currentDepth,
   })
-  return true
 }
 
-/** Updates the next records, and stores what is left to do. Records in locked periods don't change. */
-function runStep({ withHiddenRecords: book }: Book, update: CostUpdate): void {
+/** Stores what is left to do, and updates the next records. */
+export function runCostUpdateStep({ withHiddenRecords: book }: Book, update: CostUpdate): void {
   const { db } = book
-  const { record: changedId, before_record } = update
+  const { record: product, before_record, since, depth } = update
   const ids = sql(
     db,
     'select record from mentions where named = ? and record < ? order by record desc limit ?',
   )
     .pluck()
-    .all(changedId, before_record, recordsPerStep) as number[]
-  // Records with goods are no parts of others, so only their own date and project can be locked.
-  const records = book.query<{ id: number; kind: string }>(
-    `select each.id, each.kind
-     from json_each(@ids) near cross join records each on each.id = near.value,
-       (select '' as date, 0 as project_id) whole
-     where each.book = @book and each.deleted = 0 and not exists (select 1 from records seals where ${lockCondition})`,
-    { ids: JSON.stringify(ids) },
-  )
-  for (const { id, kind: name } of records) {
-    const kind = kinds.get(name)
-    const fields = kind?.fieldsWithCost?.(book.get(kind, id), book)
-    if (fields) book.patch(kind!, id, fields)
-  }
-  if (ids.length < recordsPerStep) sql(db, 'delete from cost_updates where record = ?').run(changedId)
+    .all(product, before_record, recordsPerStep) as number[]
+  if (ids.length < recordsPerStep) sql(db, 'delete from cost_updates where record = ?').run(product)
   else
     sql(
       db,
-      `insert or replace into cost_updates (record, book, before_record) values (@record, @book, @before_record)`,
+      `insert or replace into cost_updates (record, book, since, before_record, depth)
+       values (@record, @book, @since, @before_record, @depth)`,
     ).run({ ...update, before_record: ids.at(-1)! })
+
+  const records = book.query<{ id: number; kind: string }>(
+    `select each.id, each.kind from json_each(@ids) near cross join records each on each.id = near.value
+     where each.book = @book and each.deleted = 0 and coalesce(nullif(each.date, ''), '~') >= @since`,
+    { ids: JSON.stringify(ids), since },
+  )
+  const step = { since, averages: new Map() }
+  const outerDepth = currentDepth
+  currentDepth = depth + 1
+  try {
+    for (const { id, kind: name } of records) {
+      const kind = kinds.get(name)
+      if (kind) updatesByKind.get(name)?.(book.get(kind, id), book, step)
+    }
+  } finally {
+    currentDepth = outerDepth
+  }
 }

@@ -251,15 +251,6 @@ interface KindOptions<S extends Shape> extends Partial<Record<FieldColumn, (keyo
    * former prices were cleared from the book.
    */
   updatePrices?(id: number, book: Book, how?: { areCleared?: boolean }): void
-  /** Updates the cost of goods that were sold at former prices of a record, after its prices have changed. */
-  correctCosts?(record: StoredRecord<S>, book: Book): void
-  /** Updates the costs that depend on the prices of a product after these have changed. */
-  updateCosts?(productId: number, book: Book): void
-  /**
-   * Returns the fields of a record that change when the cost of its goods becomes known or is corrected. Returns undefined if
-   * nothing changes.
-   */
-  fieldsWithCost?(record: StoredRecord<S>, book: Book): Partial<Values<S>> | undefined
 }
 
 /** A kind of record, as `defineKind` returns it: its options with their defaults, and what follows from its shape. */

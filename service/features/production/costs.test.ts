@@ -84,24 +84,17 @@ test.each(
   taskKinds.flatMap(
     (kind) =>
       [
-        { kind, known: '', planned: 0, expected: 100, age: 'new' },
-        { kind, known: '', planned: 0, expected: 100, age: 'older' },
-        { kind, known: 60, planned: 60, expected: 100, age: 'new' },
-        { kind, known: 60, planned: 60, expected: 100, age: 'older' },
-        { kind, known: 60, planned: 80, expected: 80, age: 'new' },
-        { kind, known: 60, planned: 80, expected: 80, age: 'older' },
+        { kind, known: '', planned: 0, has_entered_price: 0, expected: 100 },
+        { kind, known: 60, planned: 60, has_entered_price: 0, expected: 100 },
+        { kind, known: 60, planned: 60, has_entered_price: 1, expected: 60 },
       ] as const,
   ),
 )(
-  'material costs what it does on the day of its issue, unless a user has entered a price: $kind, planned at $planned ($age file)',
-  ({ kind, known, planned, expected, age }) => {
+  'material costs what it does on the day of its issue, unless a user has entered a price: $kind, planned at $planned',
+  ({ kind, known, planned, has_entered_price, expected }) => {
     const shop = openLeatherWorkshop(known)
-    const { book, db, stand, buyLeather } = shop
-    const task = shop.startTask[kind](shop.planned({ purchase_price: planned }))
-    if (age === 'older') {
-      db.exec(`update records set fields = json_remove(fields, '$.priced', '$.has_entered_price')`)
-      rebuildAll(db)
-    }
+    const { book, stand, buyLeather } = shop
+    const task = shop.startTask[kind](shop.planned({ purchase_price: planned, has_entered_price }))
     buyLeather(100)
     task.issue()
     buyLeather(130)
@@ -169,8 +162,7 @@ test.each<[event: string, price: number, run: (shop: LeatherWorkshop, task_id: n
     expect(costs()).toEqual([415, 415])
     run(shop, task_id)
     complete()
-    // Without a price, the products that were sold keep their cost.
-    expect(costs()).toEqual([price, price || 415])
+    expect(costs()).toEqual([price, price])
   },
 )
 

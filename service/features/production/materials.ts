@@ -1,7 +1,7 @@
 import { moveDirections, workshopTypes } from '../../../src/shared/production'
 import { type Actions, type Context, actionWithRight, viewAction } from '../../actions'
 import { type RequestFields, refuse } from '../../core'
-import { averageIssuedPrice, listMaterialsWithCost, materialPrice } from '../../records/production/taskCosts'
+import { listMaterialsWithCost } from '../../records/production/taskCosts'
 import {
   type TaskMove,
   flowCodesFor,
@@ -74,8 +74,6 @@ function moveMaterials(fields: RequestFields, { book }: Context) {
       line,
       quantity: valueOf(line.id, 'picking_quantity'),
       maxQuantity: maxMaterialQuantity(book, line, direction, Number(warehouse_id) || 0),
-      price:
-        direction === moveDirections.forward ? materialPrice(book, line) : averageIssuedPrice(book, line),
     })),
   )
 }

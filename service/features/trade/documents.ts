@@ -30,6 +30,7 @@ import {
   user as users,
   formatAmount,
   isAdministrator,
+  updateCosts,
 } from '../../core'
 import type { Filter } from '../../core/query'
 import { isAvailable } from '../../core/references'
@@ -407,6 +408,7 @@ function saveRemarks(context: Context, fields: RequestFields) {
     updateCommissions(book, changed, { number: document.order_no, isReturn: isReturn(document) })
   if (hasNewSeller) updateReturns(book, changed, document)
   updateMovedGoods(book, document, changed)
+  if (changed.date !== document.date) updateCosts(book, side.kind, changed)
   logOperation(book, `修改${side.kind.variantTitles![parseDocumentType(document)]}备注`, document.order_no)
 }
 

@@ -59,7 +59,7 @@ test('the product page, the next sale, the stock and reports show the same cost 
     return (after - before).toFixed(2)
   }
   const sold = (id: number) => {
-    const salesId = sell(0, { product_data: [line(1, { product_id: id, unit: '' })] })
+    const salesId = sell(0, { date: '2026-03-15', product_data: [line(1, { product_id: id, unit: '' })] })
     receive(salesId, 0)
     const { purchase_price } = stock('GetSalesProfitInfo', { salesId }).SalesProfitInfo
     stock('RevokeSales', { salesId })
@@ -248,8 +248,12 @@ test('the first price reaches the latest sales at once and older ones in steps, 
   expect(costs()).toEqual([0, 140, -70, 140])
   stock('RevokePurchase', { purchaseId: wrong })
   // The second price doesn't change what the first one still has to reach.
-  for (const purchase_price of [7, 8])
-    pay(buy(0, { product_data: [line(5, { ...stand, purchase_price })] }), 0)
+  for (const [day, purchase_price] of [
+    [11, 7],
+    [12, 8],
+  ])
+    // prettier-ignore
+    pay(buy(0, { date: `2026-03-${day}`, product_data: [line(5, { ...stand, purchase_price })] }), 0)
   finishUpdate()
   expect(costs()).toEqual([0, 14, -7, 14])
 })
@@ -268,7 +272,7 @@ test('emptying a price removes the entered one: the latest other price applies, 
   const { buy, pay, stock, book, pot, line } = openShop()
   const bought = buy(0, { date: '2026-03-12', product_data: [line(1)] })
   pay(bought, 0)
-  const costs = () => [book.get(product, pot).purchase_price, costPrice(book, pot, '2026-03-11')]
+  const costs = () => [book.get(product, pot).purchase_price, costPrice(book, pot, { day: '2026-03-11' })]
   const type = (purchase_price: number | '') => stock('SaveProduct', { productId: pot, purchase_price })
   type(8)
   expect(costs()).toEqual([8, 6])
@@ -282,7 +286,7 @@ test('emptying a price removes the entered one: the latest other price applies, 
 test("if purchases don't set prices, sales use the latest purchase price, not the one entered since", () => {
   const { buy, pay, sell, receive, stock, book, pot, line } = openShop({ purchased_sync_price: 2 })
   const cost = () => {
-    const salesId = sell(1)
+    const salesId = sell(1, { date: '2026-03-15' })
     receive(salesId, 10)
     return stock('GetSalesProfitInfo', { salesId }).SalesProfitInfo.purchase_price
   }

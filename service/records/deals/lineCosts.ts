@@ -1,7 +1,5 @@
 import { orderStatuses } from '../../../src/shared/documents'
-import { costTypes } from '../../../src/shared/settings'
-import { type Book, round } from '../../core'
-import { findPriceRecord } from '../goods/costPrices'
+import type { Book } from '../../core'
 import { countSerialsAssignedInStock, countStockWithoutSerial } from '../goods/serialNumbers'
 import { movedQuantities } from '../goods/stockSteps'
 import {
@@ -12,8 +10,7 @@ import {
   hasEarnedCommissions,
 } from './commissions'
 import { salesContract } from './contracts'
-import { calculateCostPrice } from './productPrices'
-import { type LineCost, costOfSoldLine } from './soldCosts'
+import { soldCost } from './productPrices'
 import { type Document, type DocumentLine, sales } from './documents'
 
 /**
@@ -51,7 +48,7 @@ const hasEnteredCommissions = (line: DocumentLine) =>
 /** Returns the cost and the commissions of returned goods. Undefined for goods that weren't sold with the original sale. */
 type ReturnedValuesLookup = (
   line: DocumentLine,
-) => Pick<DocumentLine, 'cost' | 'cost_later' | 'cost_source_id' | keyof LineCommissions> | undefined
+) => Pick<DocumentLine, 'cost' | keyof LineCommissions> | undefined
 
 /**
  * Creates a function that returns the cost and the commissions of returned goods, as the original sale has them now. The
@@ -64,36 +61,22 @@ export function returnedValuesLookup(book: Book, originalSale: Document | undefi
   return (line) => {
     const soldLine = originalSale?.product_list.find(({ id }) => id === line.refund_product_id)
     if (!soldLine) return
-    const { cost, cost_later, cost_source_id, contract_product_id } = soldLine
+    const { cost, contract_product_id } = soldLine
     const contractLine = earningContract?.product_list.find(({ id }) => id === contract_product_id)
     const commissions = calculateReturnedCommissions(contractLine ?? soldLine, line)
-    return { cost, cost_later, cost_source_id, ...commissions }
+    return { cost, ...commissions }
   }
-}
-
-/** Returns the cost of a line that is sold now. `cost_type` is a setting of the company, a code from `costTypes`. */
-function costOfNewLine(book: Book, { product_id, ratio }: DocumentLine, cost_type: number): LineCost {
-  const cost = round(calculateCostPrice(book, product_id, cost_type) * ratio, 8)
-  const isAverage = cost_type === costTypes.averagePurchase
-  const source = cost && !isAverage ? findPriceRecord(book, product_id) : 0
-  // A price that a user types later is a new one, and no correction.
-  return { cost, cost_later: 0, cost_said: 0, cost_source_id: source === product_id ? 0 : source }
 }
 
 /**
  * Returns the lines of a sales document with their cost prices and commissions. Call it before the document is closed, and
  * save the result.
- * - `cost_type`: where cost prices come from, a code from `costTypes`.
  * - Returned lines have the cost price of the original sale.
- * - Lines that were closed before keep their cost, as `costOfSoldLine` explains.
+ * - A cost that a user has entered stays.
  * - Commissions that a user has entered stay, until the quantity, the amount or the employee changes.
  * - For an order that delivers a contract, commissions aren't calculated here, see `updateDeliveryCommissions`.
  */
-export function calculateCostsAndCommissions(
-  book: Book,
-  document: Document,
-  cost_type: number,
-): DocumentLine[] {
+export function calculateCostsAndCommissions(book: Book, document: Document): DocumentLine[] {
   const { order_status, relation_id, contract_id, product_list } = document
   if (order_status === orderStatuses.closed) return product_list
   const findReturnedValues = returnedValuesLookup(book, book.withHiddenRecords.find(sales, relation_id))
@@ -101,14 +84,11 @@ export function calculateCostsAndCommissions(
     const returnedValues = findReturnedValues(line)
     if (returnedValues)
       return { ...line, ...returnedValues, cost_said: 0, commission_mode: commissionModes.calculated }
-    // A line that was closed before keeps its cost, and what a user has entered.
-    const costFields =
-      line.cost || line.cost_said ? costOfSoldLine(book, line) : costOfNewLine(book, line, cost_type)
-    if (hasEnteredCommissions(line))
-      return { ...line, ...costFields, commission_mode: commissionModes.entered }
+    const cost = line.cost_said ? line.cost : soldCost(book, document, line)
+    if (hasEnteredCommissions(line)) return { ...line, cost, commission_mode: commissionModes.entered }
     // The order gets its share of the contract's commissions when it is closed, see `updateDeliveryCommissions`.
-    if (contract_id) return { ...line, ...costFields, commission_mode: commissionModes.calculated }
+    if (contract_id) return { ...line, cost, commission_mode: commissionModes.calculated }
     const commissions = calculateLineCommissions(book, line, document, line.technical_erector_id)
-    return { ...line, ...costFields, ...commissions, commission_mode: commissionModes.calculated }
+    return { ...line, cost, ...commissions, commission_mode: commissionModes.calculated }
   })
 }

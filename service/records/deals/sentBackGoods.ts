@@ -2,10 +2,10 @@ import { isApproved } from '../../../src/shared/approvals'
 import { isReturn, orderStatuses } from '../../../src/shared/documents'
 import { type Book, kinds, round } from '../../core'
 import { quantityInBaseUnit } from '../goods/goodsLines'
-import { noEnd, pricingDay, productPricesSql } from '../goods/priceHistory'
+import { noEnd, productPricesSql } from '../goods/priceHistory'
 import type { Document, DocumentLine } from './documents'
 
-// Once all goods of a purchase were sent back, its prices don't count any more.
+// If all goods of a purchase were sent back, no sold goods came from it. So its prices don't count.
 
 /**
  * Returns the id of the purchase whose goods a return without an original document sends back: the latest one from the same
@@ -28,25 +28,21 @@ export function findSentBackPurchase(book: Book, document: Document): number {
 }
 
 /**
- * Returns the days on which lines of a purchase were sent back completely, by the ids of the lines. Only returns that are
- * closed and approved count.
+ * Returns the ids of the lines of a purchase whose goods were all sent back. Only returns that are closed and approved count.
  */
-export function findSentBackDays(book: Book, purchase: Document): Map<number, string> {
+export function findSentBackLines(book: Book, purchase: Document): Set<number> {
   const { id, product_list } = purchase
   const keptQuantities = new Map(product_list.map((line) => [line.id, quantityInBaseUnit(line)]))
-  const days = new Map<number, string>()
   for (const returned of findReturns(book, purchase))
     for (const line of returned.product_list) {
       const lineId = returned.relation_id === id ? line.refund_product_id : findSameLine(purchase, line)?.id
       if (!lineId) continue
-      const kept = round((keptQuantities.get(lineId) ?? 0) - quantityInBaseUnit(line), 6)
-      keptQuantities.set(lineId, kept)
-      if (kept <= 0) days.set(lineId, pricingDay(returned))
+      keptQuantities.set(lineId, round((keptQuantities.get(lineId) ?? 0) - quantityInBaseUnit(line), 6))
     }
-  return days
+  return new Set([...keptQuantities].flatMap(([lineId, kept]) => (kept <= 0 ? lineId : [])))
 }
 
-/** Returns the closed and approved returns of a purchase, the earliest first. */
+/** Returns the closed and approved returns of a purchase. */
 function findReturns(book: Book, { id }: Document): Document[] {
   const kind = kinds.get('purchase')!
   return book.withHiddenRecords
@@ -58,7 +54,6 @@ function findReturns(book: Book, { id }: Document): Document[] {
     .map((row) => book.withHiddenRecords.get(kind, row.id) as Document)
     .filter((each) => each.relation_id === id || each.sent_back_id === id)
     .filter((each) => each.order_status === orderStatuses.closed && isApproved(each))
-    .toSorted((a, b) => pricingDay(a).localeCompare(pricingDay(b)))
 }
 
 const findSameLine = ({ product_list }: Document, { product_id, unit, purchase_price }: DocumentLine) =>
