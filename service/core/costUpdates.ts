@@ -21,7 +21,7 @@ export interface CostUpdate {
   since: string
   /** The records with lower ids are left to do. */
   before_record: number
-  /** How many products were updated one after the other, each because of the one before. */
+  /** How many products were updated one after the other, each because of the one before. 1 for the first one. */
   depth: number
 }
 
@@ -31,6 +31,8 @@ export interface CostUpdateStep {
   since: string
   /** Average costs by the ids of products. */
   averages: Map<number, unknown>
+  /** Ids of owners whose parts were all updated, such as production tasks. */
+  updatedOwners: Set<number>
 }
 type UpdateCosts = (record: StoredRecord<any>, book: Book, step: CostUpdateStep) => void
 const updatesByKind = new Map<string, UpdateCosts>()
@@ -46,24 +48,39 @@ export function defineCostUpdate<S extends Shape>(
   updatesByKind.set(kind.name, update)
 }
 
+const newStep = (since: string): CostUpdateStep => ({ since, averages: new Map(), updatedOwners: new Set() })
+
 /** Calculates the costs of a record again, after it has changed otherwise. */
 export function updateCosts({ withHiddenRecords: book }: Book, kind: Kind, record: StoredRecord<any>): void {
-  updatesByKind.get(kind.name)?.(record, book, { since: '', averages: new Map() })
+  updatesByKind.get(kind.name)?.(record, book, newStep(''))
 }
 
+/** `before_record` of a product none of whose records were updated yet. */
+const notStarted = Number.MAX_SAFE_INTEGER
+/** The depth of the update that is running. 0: none. */
 let currentDepth = 0
 
-/** Updates the costs in all records since a day that contain a product. An unfinished update of the product continues with it. */
+/**
+ * Updates the costs in all records since a day that contain a product, and then those that follow from these. The latest records
+ * are updated at once.
+ */
 export function startCostUpdate(book: Book, product: number, since: string): void {
   if (currentDepth >= maxDepth) return
-  const pending = sql(book.db, 'select since from cost_updates where record = ?').pluck().get(product)
-  runCostUpdateStep(book, {
-    record: product,
-    book: book.id,
-    since: typeof pending === 'string' && pending < since ? pending : since,
-    before_record: Number.MAX_SAFE_INTEGER,
-    depth: currentDepth,
-  })
+  const { db } = book
+  sql(
+    db,
+    `insert into cost_updates (record, book, since, before_record, depth)
+     values (@product, @book, @since, @notStarted, @depth) on conflict do update
+     set since = min(since, @since), before_record = @notStarted, depth = max(depth, @depth)`,
+  ).run({ product, book: book.id, since, notStarted, depth: currentDepth + 1 })
+  // The update that is running continues with this product.
+  if (currentDepth) return
+  const findNext = sql(db, 'select * from cost_updates where book = ? and before_record = ? limit 1')
+  for (;;) {
+    const next = findNext.get(book.id, notStarted) as CostUpdate | undefined
+    if (!next) return
+    runCostUpdateStep(book, next)
+  }
 }
 
 /** Stores what is left to do, and updates the next records. */
@@ -77,27 +94,21 @@ export function runCostUpdateStep({ withHiddenRecords: book }: Book, update: Cos
     .pluck()
     .all(product, before_record, recordsPerStep) as number[]
   if (ids.length < recordsPerStep) sql(db, 'delete from cost_updates where record = ?').run(product)
-  else
-    sql(
-      db,
-      `insert or replace into cost_updates (record, book, since, before_record, depth)
-       values (@record, @book, @since, @before_record, @depth)`,
-    ).run({ ...update, before_record: ids.at(-1)! })
+  else sql(db, 'update cost_updates set before_record = ? where record = ?').run(ids.at(-1)!, product)
 
   const records = book.query<{ id: number; kind: string }>(
     `select each.id, each.kind from json_each(@ids) near cross join records each on each.id = near.value
      where each.book = @book and each.deleted = 0 and coalesce(nullif(each.date, ''), '~') >= @since`,
     { ids: JSON.stringify(ids), since },
   )
-  const step = { since, averages: new Map() }
-  const outerDepth = currentDepth
-  currentDepth = depth + 1
+  const step = newStep(since)
+  currentDepth = depth
   try {
     for (const { id, kind: name } of records) {
       const kind = kinds.get(name)
       if (kind) updatesByKind.get(name)?.(book.get(kind, id), book, step)
     }
   } finally {
-    currentDepth = outerDepth
+    currentDepth = 0
   }
 }

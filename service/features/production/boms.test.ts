@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest'
 import { employeeStatuses } from '../../../src/shared/staff'
 import { rightsFor } from '../../core'
-import { rebuildAll } from '../../core/rebuild'
 import { openShop } from '../trade/shop.testing'
 import { employee } from '../../records/masterData/staff'
 import { product, unit } from '../../records/goods/products'

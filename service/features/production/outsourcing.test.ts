@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest'
 import { Book, auditSetting, balance, rightsFor } from '../../core'
-import { rebuildAll } from '../../core/rebuild'
 import { product } from '../../records/goods/products'
 import { flowCodesFor, taskMove } from '../../records/production/taskMoves'
 import { openWorkshop } from './workshop.testing'

@@ -10,6 +10,7 @@ import {
   divideTaskCost,
   expectedMaterialCost,
   listMaterialsWithCost,
+  updateTaskCosts,
 } from '../../records/production/taskCosts'
 import {
   type TaskMove,
@@ -80,6 +81,7 @@ function saveQuickTask(fields: RequestFields, context: Context) {
   const task = saveTask(quickTask, fields, context) as QuickTask
   saveLines(book, task, taskMaterial, materials)
   saveLines(book, task, quickProduct, products)
+  updateTaskCosts(book, task.id)
   updateProductPrices(book, task)
   return { id: task.id }
 }
@@ -189,6 +191,7 @@ function receiveProducts(fields: RequestFields, { book }: Context) {
       price: line.has_entered_price ? line.purchase_price : 0,
     })),
   )
+  updateProductPrices(book, task)
 }
 
 export const ProductionService = {

@@ -61,7 +61,7 @@ import {
  * move.
  */
 function toLineReplies(context: Context, { name, stockMoves }: TradeSide, document: Document) {
-  const { book, settings } = context
+  const { book } = context
   const { id, warehouse_id, product_list } = document
   // Until a sale is closed, it shows the costs and commissions that it would get now.
   const lines = name === 'sales' ? calculateCostsAndCommissions(book, document) : product_list

@@ -10,7 +10,6 @@ import {
   rightsFor,
   periodLock,
 } from '../../core'
-import { rebuildAll } from '../../core/rebuild'
 import { account } from '../../records/masterData/accounts'
 import { category } from '../../records/masterData/categories'
 import { counterparty } from '../../records/masterData/counterparties'

@@ -13,7 +13,6 @@ import {
   money,
   serverOnly,
   refuse,
-  round,
   text,
   formatAmount,
 } from '../../core'

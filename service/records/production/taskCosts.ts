@@ -252,7 +252,7 @@ const findLockedMoves = (book: Book, task: Pick<Task, 'id'>): Set<number> =>
  *   the others make up for.
  * - Returned goods cost the average of those that were there.
  */
-export function updateTaskCosts(book: Book, taskId: number): void {
+export function updateTaskCosts({ withHiddenRecords: book }: Book, taskId: number): void {
   const { kind, task } = getTask(book, taskId)
   const storedMoves = book.getOwned(task, taskMove)
   const lockedMoves = findLockedMoves(book, task)
@@ -303,7 +303,10 @@ export function updateTaskCosts(book: Book, taskId: number): void {
     if (!isDeepStrictEqual(lines, storedMoves[index]!.lines)) book.patch(taskMove, id, { lines })
 }
 
-defineCostUpdate(taskMove, ({ task_id }, book) => updateTaskCosts(book, task_id))
+defineCostUpdate(taskMove, ({ task_id }, book, { updatedOwners }) => {
+  if (!updatedOwners.has(task_id)) updateTaskCosts(book, task_id)
+  updatedOwners.add(task_id)
+})
 
 /** Returns the approved bills or debts for a task. */
 const linkedBills = <S extends Shape>(book: Book, kind: Kind<S>, relation_id: number): StoredRecord<S>[] =>
