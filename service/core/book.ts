@@ -29,7 +29,7 @@ import { recalculateCachedBalances } from './ledgerFields'
 import { recordNames } from './links'
 import { requireNoPeriodLock } from './periodLocks'
 import { postEffects, type PostingReason } from './posting'
-import { updatePriceHistory, updateProductPrices } from './prices'
+import { updateCostsSince, updatePriceHistory, updateProductPrices } from './prices'
 import {
   buildQuery,
   buildSumsQuery,
@@ -786,15 +786,18 @@ export class Book {
     const { user_id: _, owner_id: __, ...ownFields } = record
     indexReferences(this.db, kind, record.id, ownFields)
     if (kind.approvalCode) updatePendingDecisions(this, kind, record, approval)
-    const repricedProducts = updatePriceHistory(this.withHiddenRecords, kind, record)
-    // A recalculation of all records updates the products at its end, when the price history is complete.
-    if (reason !== '重算') updateProductPrices(this.withHiddenRecords, repricedProducts)
-    if (reason !== '重算' && repricedProducts.length) kind.correctCosts?.(record, this.withHiddenRecords)
-    return postEffects(
+    const pricesChangedSince = updatePriceHistory(this.withHiddenRecords, kind, record)
+    const hasNewEffects = postEffects(
       { book: this, record: record.id, date: effectDate(row.date, record), ...author },
       currentEffects(kind, record),
       reason,
     )
+    // A recalculation of all records updates the products at its end, when the price history is complete.
+    if (reason !== '重算') {
+      updateProductPrices(this.withHiddenRecords, pricesChangedSince.keys())
+      updateCostsSince(this.withHiddenRecords, pricesChangedSince)
+    }
+    return hasNewEffects
   }
 }
 

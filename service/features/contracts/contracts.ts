@@ -164,7 +164,7 @@ function toLineReplies(context: Context, side: TradeSide, lines: ContractLine[])
   const { book } = context
   const decimalsOf = unitDecimalsLookup(book)
   const canSeeCost = canSeeProfit(context, side.contract.module)
-  return lines.map(({ cost, measured: _, reckoned: __, ...line }) => {
+  return lines.map(({ cost, cost_said: _, measured: __, reckoned: ___, ...line }) => {
     const { sale_price: priceWithoutTax, tax_rate: taxPercent } = line
     const lineProduct = book.withHiddenRecords.get(product, line.product_id, { includeDeleted: true })
     const quantityInStock = isKeptInStock(line.product_type)

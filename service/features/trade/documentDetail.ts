@@ -60,13 +60,10 @@ import {
  * move.
  */
 function toLineReplies(context: Context, { name, stockMoves }: TradeSide, document: Document) {
-  const { book, settings } = context
+  const { book } = context
   const { id, warehouse_id, product_list } = document
   // Until a sale is closed, it shows the costs and commissions that it would get now.
-  const lines =
-    name === 'sales'
-      ? calculateCostsAndCommissions(book, document, settings.sales_order_cost_type)
-      : product_list
+  const lines = name === 'sales' ? calculateCostsAndCommissions(book, document) : product_list
   const canSeeCost = priceVisibility(context).purchase
   const stepType = stockMoves[parseDocumentType(document)]
   const shipsGoods = stockStepSigns[stepType] < 0
@@ -118,7 +115,6 @@ function omitInternalFields(name: TradeSide['name'], line: DocumentLine) {
     'cost',
     'measured',
     'cost_said',
-    'cost_source_id',
     'commission_mode',
   )
   return name === 'sales' ? { ...rest, sale_price } : { ...rest, purchase_price }

@@ -10,7 +10,6 @@ import {
   rightsFor,
   periodLock,
 } from '../../core'
-import { rebuildAll } from '../../core/rebuild'
 import { account } from '../../records/masterData/accounts'
 import { category } from '../../records/masterData/categories'
 import { counterparty } from '../../records/masterData/counterparties'
@@ -477,23 +476,6 @@ test('a price is removed with its purchase, and the latest one by date or entere
   expect(prices()).toEqual([7.5, ''])
 })
 
-test.each([
-  ['typed before', '[{"since":"2026-03-01","price":6}]', 6],
-  ['typed before, and the same', '[{"since":"2026-03-01","price":70}]', 70],
-  ['noted with an edit since', '[{"since":"2026-03-01","price":6},{"since":"2026-03-15","price":70}]', 6],
-  ['never typed', '[]', ''],
-])('prices of an older version have no source: one %s', (_, known, left) => {
-  const { buy, pay, stock, book, pot, line, db } = openShop()
-  const purchaseId = buy(1, { date: '2026-03-14', product_data: [line(1, { purchase_price: 70 })] })
-  pay(purchaseId, 0)
-  const old = `json_remove(json_set(fields, '$.purchase_prices', json('${known}')), '$.typed_prices')`
-  db.exec(`update records set add_time = '2026-03-01 09:00:00', fields = ${old} where id = ${pot}`)
-  rebuildAll(db)
-  expect(book.get(product, pot)).toMatchObject({ purchase_price: 70 })
-  stock('RevokePurchase', { purchaseId })
-  expect(book.get(product, pot).purchase_price).toBe(left)
-})
-
 test('a stored document keeps its lines, records price changes, and waits for approval', () => {
   const { buy, stock, bought, line, head, book, addUser, pay } = openShop()
   const id = buy(3)
@@ -659,7 +641,11 @@ test('the lines of a sale contain cost prices, commissions and installation fees
   pay(buy(1), 0)
   expect(line().purchase_price).toBe(7)
   receive(id, 0)
-  pay(buy(1, { product_data: [{ product_id: pot, unit: '个', quantity: 1, purchase_price: 9 }] }), 0)
+  const later = {
+    date: '2026-03-11',
+    product_data: [{ product_id: pot, unit: '个', quantity: 1, purchase_price: 9 }],
+  }
+  pay(buy(1, later), 0)
   expect(line().purchase_price).toBe(7)
   const clerk = addUser(rightsFor(['stock_sale_list'], ['show', 'view', 'add']))
   expect(
@@ -713,9 +699,9 @@ test('a sale that is closed again keeps its costs, and its commissions if its go
     return before
   }
   expect(again()).toEqual([[5, 3, other]])
-  // More pieces have the same cost, also in a new line. The commission depends on the amount.
+  // Goods that are entered again in a new line get their present cost. The commission depends on the amount.
   const forged = { cost: 1, former_lines: [{ product_id: pot, unit: '个', cost: 1 }] }
-  expect(again({ product_data: [line(6, forged)], ...forged })).toEqual([[5, 3, seller]])
+  expect(again({ product_data: [line(6, forged)], ...forged })).toEqual([[9, 3, seller]])
   const care = { product_name: '养护', product_type: 5, category_id: typed('producttype'), unit: '个' }
   const product_id = book.save(product, { ...care, purchase_price: 8 }).id
   expect(again({ product_data: [line(6, { product_id })] })).toEqual([[8, 0, seller]])

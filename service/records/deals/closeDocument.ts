@@ -57,9 +57,7 @@ export function closeAndMoveGoods(book: Book, side: TradeSide, document: Documen
     former_commissions: [],
     former_packages: [],
     price_mode: document.price_mode || priceMode(book),
-    ...(name === 'sales' && {
-      product_list: calculateCostsAndCommissions(book, document, settings.sales_order_cost_type),
-    }),
+    ...(name === 'sales' && { product_list: calculateCostsAndCommissions(book, document) }),
   })
   const manualCommissions = [...listManualCommissions(book, closed), ...document.former_commissions]
   updateCommissions(

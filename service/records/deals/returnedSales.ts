@@ -50,10 +50,10 @@ export function updateReturns(book: Book, sale: Document, former: Document = sal
       // A tentative return gets its costs and commissions when it is closed.
       const returnedValues = isClosed && findReturnedValues(line)
       if (!returnedValues) return line
-      const { cost, cost_later, cost_source_id, ...commissions } = returnedValues
+      const { cost, ...commissions } = returnedValues
       return {
         ...line,
-        ...(!line.cost_said && { cost, cost_later, cost_source_id }),
+        ...(!line.cost_said && { cost }),
         ...(line.commission_mode !== commissionModes.entered && commissions),
       }
     })
