@@ -30,7 +30,7 @@ import { recalculateCachedBalances } from './ledgerFields'
 import { recordNames } from './links'
 import { requireNoPeriodLock } from './periodLocks'
 import { postEffects, type PostingReason } from './posting'
-import { updatePriceHistory, updateProductPrices } from './prices'
+import { updateCostsSince, updatePriceHistory, updateProductPrices } from './prices'
 import {
   buildQuery,
   buildSumsQuery,
@@ -72,6 +72,8 @@ export type OwnedInput<S extends Shape> = ClientInput<S> & { id?: number | strin
 interface SaveOptions<S extends Shape> {
   /** Saves a draft, which isn't in effect and which needs no approval yet. */
   draft?: boolean
+  /** Leaves an approved record approved, because others depend on it already. */
+  keepsApproval?: boolean
   /** Values of the server-only fields, which the input can't set. */
   serverOnly?: Input<S>
   /** The record on which a new one is based, such as the sale of a return. What it references may be hidden from the user. */
@@ -297,7 +299,7 @@ export class Book {
     kind: Kind<S>,
     input: ClientInput<S>,
     id: number | string = 0,
-    { draft = false, serverOnly = {}, source }: SaveOptions<S> = {},
+    { draft = false, keepsApproval = false, serverOnly = {}, source }: SaveOptions<S> = {},
   ): StoredRecord<S> {
     const old = Number(id) > 0 ? this.get(kind, id, { includeDeleted: kind.canBeRestored }) : undefined
     if (old) this.#requireChangeable(kind, old, '修改')
@@ -310,7 +312,7 @@ export class Book {
     if (isCorrection && isApproved(old) && isDeepStrictEqual(record, old)) return old
 
     const approval =
-      kind.approvalCode && !draft
+      kind.approvalCode && !draft && !keepsApproval
         ? startApproval(this.withHiddenRecords, kind, record, oldHistory)
         : undefined
     if (approval && isCorrection)
@@ -322,7 +324,7 @@ export class Book {
       audit_status: draft ? auditStatuses.draft : submittedStatus,
       ...this.#attachToParent(kind, record),
     }
-    const saved = this.#write(kind, changed, draft ? oldHistory : approval)
+    const saved = this.#write(kind, changed, draft || keepsApproval ? oldHistory : approval)
 
     const { nameField } = kind
     if (!old) relinkSettings(this.withHiddenRecords, kind, saved)
@@ -849,12 +851,9 @@ export class Book {
     const { user_id: _, owner_id: __, ...ownFields } = record
     indexReferences(this.db, kind, record.id, ownFields)
     if (kind.approvalCode) updatePendingDecisions(this, kind, record, approval)
-    const repricedProducts = updatePriceHistory(this.withHiddenRecords, kind, record)
-    // A recalculation of all records updates the products at its end, when the price history is complete.
-    if (reason !== '重算') updateProductPrices(this.withHiddenRecords, repricedProducts)
-    if (reason !== '重算' && repricedProducts.length) kind.correctCosts?.(record, this.withHiddenRecords)
+    const pricesChangedSince = updatePriceHistory(this.withHiddenRecords, kind, record)
     const version = this.#versionInEffect(kind, record, approval)
-    return postEffects(
+    const hasNewEffects = postEffects(
       {
         book: this,
         record: record.id,
@@ -864,6 +863,12 @@ export class Book {
       currentEffects(kind, version),
       reason,
     )
+    // A recalculation of all records updates the products at its end, when the price history is complete.
+    if (reason !== '重算') {
+      updateProductPrices(this.withHiddenRecords, pricesChangedSince.keys())
+      updateCostsSince(this.withHiddenRecords, pricesChangedSince)
+    }
+    return hasNewEffects
   }
 }
 

@@ -1,77 +1,114 @@
-import { Book } from './book'
-import { sql, type Db } from './database'
-import { type CostChange, kinds } from './kind'
-import { transact } from './ledgers'
-import { lockCondition } from './periodLocks'
+import type { Book } from './book'
+import { sql } from './database'
+import type { Shape } from './fields'
+import { type Kind, type StoredRecord, kinds } from './kind'
 
-// When goods get their first price, it becomes the cost of all that were sold before. When the price of a purchase is
-// corrected, goods that were sold at the wrong one get a new cost. A product may have been sold a hundred thousand times. So only
-// the latest records are updated at once, and the service updates the others in steps between requests. The table
-// `cost_updates` contains what is left to do, also after a restart.
+// Costs of goods follow from the price history. When the prices of a product change, all records that contain it calculate their
+// costs again. A product may have been sold a hundred thousand times. So only the latest records are updated at once, and the
+// service updates the others in steps between requests (`continueCostUpdates`). The table `cost_updates` contains what is left to
+// do, also after a restart.
 
 /** How many records a step looks at. They take less than 0.1 s. */
 const recordsPerStep = 100
+/** A product may contain itself by a detour. Then its cost would change for ever. */
+const maxDepth = 20
 
-interface CostUpdate extends CostChange {
+export interface CostUpdate {
+  /** The product whose prices have changed. */
+  record: number
   book: number
+  /** First day on which costs may be different. */
+  since: string
   /** The records with lower ids are left to do. */
   before_record: number
+  /** How many products were updated one after the other, each because of the one before. 1 for the first one. */
+  depth: number
 }
+
+/** What the records share that are updated together. */
+export interface CostUpdateStep {
+  /** First day on which costs may be different. */
+  since: string
+  /** Average costs by the ids of products. */
+  averages: Map<number, unknown>
+  /** Ids of owners whose parts were all updated, such as production tasks. */
+  updatedOwners: Set<number>
+}
+type UpdateCosts = (record: StoredRecord<any>, book: Book, step: CostUpdateStep) => void
+const updatesByKind = new Map<string, UpdateCosts>()
 
 /**
- * Updates the cost of goods in all records that reference a changed record (`fieldsWithCost`). Replaces an update for the same
- * record that isn't finished yet.
- * - `changedId`: the id of a product that has its first price now, or of a record whose prices were corrected.
- * - `price`, `source`: the first price of a product, see `CostChange`.
+ * Declares how the records of a kind calculate their costs again. `update` runs after the prices of a product have changed that
+ * the record contains. It has to leave records in locked periods alone.
  */
-export function startCostUpdate(book: Book, changedId: number, { price = 0, source = 0 } = {}): void {
-  const before_record = Number.MAX_SAFE_INTEGER
-  runStep(book, { record: changedId, book: book.id, price, source, before_record })
+export function defineCostUpdate<S extends Shape>(
+  kind: Kind<S>,
+  update: (record: StoredRecord<S>, book: Book, step: CostUpdateStep) => void,
+): void {
+  updatesByKind.set(kind.name, update)
 }
+
+const newStep = (since: string): CostUpdateStep => ({ since, averages: new Map(), updatedOwners: new Set() })
+
+/** Calculates the costs of a record again, after it has changed otherwise. */
+export function updateCosts({ withHiddenRecords: book }: Book, kind: Kind, record: StoredRecord<any>): void {
+  updatesByKind.get(kind.name)?.(record, book, newStep(''))
+}
+
+/** `before_record` of a product none of whose records were updated yet. */
+const notStarted = Number.MAX_SAFE_INTEGER
+/** The depth of the update that is running. 0: none. */
+let currentDepth = 0
 
 /**
- * Runs the next step of an unfinished cost update. Returns false if there is none. `now` is the current time, such as
- * '2026-03-15 09:00:00'.
+ * Updates the costs in all records since a day that contain a product, and then those that follow from these. The latest records
+ * are updated at once.
  */
-export function continueCostUpdates(db: Db, now: string): boolean {
-  const findNext = () => sql(db, 'select * from cost_updates limit 1').get() as CostUpdate | undefined
-  // Mostly there is nothing to do. Then the file needn't be locked.
-  if (!findNext()) return false
-  transact(db, () => {
-    const next = findNext()
-    if (next) runStep(new Book(db, next.book, { user: { id: 0, name: '' }, now }), next)
-  })
-  return true
-}
-
-/** Updates the next records, and stores what is left to do. Records in locked periods don't change. */
-function runStep({ withHiddenRecords: book }: Book, update: CostUpdate): void {
+export function startCostUpdate(book: Book, product: number, since: string): void {
+  if (currentDepth >= maxDepth) return
   const { db } = book
-  const { record: changedId, before_record } = update
+  sql(
+    db,
+    `insert into cost_updates (record, book, since, before_record, depth)
+     values (@product, @book, @since, @notStarted, @depth) on conflict do update
+     set since = min(since, @since), before_record = @notStarted, depth = max(depth, @depth)`,
+  ).run({ product, book: book.id, since, notStarted, depth: currentDepth + 1 })
+  // The update that is running continues with this product.
+  if (currentDepth) return
+  const findNext = sql(db, 'select * from cost_updates where book = ? and before_record = ? limit 1')
+  for (;;) {
+    const next = findNext.get(book.id, notStarted) as CostUpdate | undefined
+    if (!next) return
+    runCostUpdateStep(book, next)
+  }
+}
+
+/** Stores what is left to do, and updates the next records. */
+export function runCostUpdateStep({ withHiddenRecords: book }: Book, update: CostUpdate): void {
+  const { db } = book
+  const { record: product, before_record, since, depth } = update
   const ids = sql(
     db,
     'select record from mentions where named = ? and record < ? order by record desc limit ?',
   )
     .pluck()
-    .all(changedId, before_record, recordsPerStep) as number[]
-  // Records with goods are no parts of others, so only their own date and project can be locked.
+    .all(product, before_record, recordsPerStep) as number[]
+  if (ids.length < recordsPerStep) sql(db, 'delete from cost_updates where record = ?').run(product)
+  else sql(db, 'update cost_updates set before_record = ? where record = ?').run(ids.at(-1)!, product)
+
   const records = book.query<{ id: number; kind: string }>(
-    `select each.id, each.kind
-     from json_each(@ids) near cross join records each on each.id = near.value,
-       (select '' as date, 0 as project_id) whole
-     where each.book = @book and each.deleted = 0 and not exists (select 1 from records seals where ${lockCondition})`,
-    { ids: JSON.stringify(ids) },
+    `select each.id, each.kind from json_each(@ids) near cross join records each on each.id = near.value
+     where each.book = @book and each.deleted = 0 and coalesce(nullif(each.date, ''), '~') >= @since`,
+    { ids: JSON.stringify(ids), since },
   )
-  for (const { id, kind: name } of records) {
-    const kind = kinds.get(name)
-    const fields = kind?.fieldsWithCost?.(book.get(kind, id), update, book)
-    if (fields) book.patch(kind!, id, fields)
+  const step = newStep(since)
+  currentDepth = depth
+  try {
+    for (const { id, kind: name } of records) {
+      const kind = kinds.get(name)
+      if (kind) updatesByKind.get(name)?.(book.get(kind, id), book, step)
+    }
+  } finally {
+    currentDepth = 0
   }
-  if (ids.length < recordsPerStep) sql(db, 'delete from cost_updates where record = ?').run(changedId)
-  else
-    sql(
-      db,
-      `insert or replace into cost_updates (record, book, price, source, before_record)
-       values (@record, @book, @price, @source, @before_record)`,
-    ).run({ ...update, before_record: ids.at(-1)! })
 }

@@ -31,7 +31,8 @@ export {
   type User,
 } from './company'
 export { createCopier, type CopyCounts } from './copy'
-export { continueCostUpdates, startCostUpdate } from './costUpdates'
+export { continueCostUpdates } from './continueCostUpdates'
+export { defineCostUpdate, startCostUpdate, updateCosts } from './costUpdates'
 export { isReservedForCreator, requireCreator } from './creators'
 export type { Db } from './database'
 export { datasetOf, datasets, type Dataset } from './datasets'

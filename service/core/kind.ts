@@ -130,16 +130,6 @@ export const briefIndexColumns: string[] = [
 /** Columns with the id of a record that only a few others reference. Each has an index of its own. */
 export const linkColumns = ['owner_id', 'relation_id', 'contract_id', 'task_id'] as const
 
-/** A change of cost prices that concerns goods which were sold before. */
-export interface CostChange {
-  /** Id of the product that has its first price now, or of the record whose prices were corrected, such as a purchase. */
-  record: number
-  /** First price of the product: the cost price of one base unit, in yuan. */
-  price: number
-  /** Id of the record that has set the first price. 0: a user has typed it. */
-  source: number
-}
-
 /** The books between which a record is copied. */
 export interface CopyContext {
   source: Book
@@ -263,15 +253,6 @@ interface KindOptions<S extends Shape> extends Partial<Record<FieldColumn, (keyo
    * former prices were cleared from the book.
    */
   updatePrices?(id: number, book: Book, how?: { areCleared?: boolean }): void
-  /** Updates the cost of goods that were sold at former prices of a record, after its prices have changed. */
-  correctCosts?(record: StoredRecord<S>, book: Book): void
-  /** Updates the costs that depend on the prices of a product after these have changed. */
-  updateCosts?(productId: number, book: Book): void
-  /**
-   * Returns the fields of a record that change when the cost of its goods becomes known or is corrected. Returns undefined if
-   * nothing changes.
-   */
-  fieldsWithCost?(record: StoredRecord<S>, change: CostChange, book: Book): Partial<Values<S>> | undefined
 }
 
 /** A kind of record, as `defineKind` returns it: its options with their defaults, and what follows from its shape. */

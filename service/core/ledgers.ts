@@ -179,6 +179,8 @@ function findViolation(
 }
 
 function findPendingViolation(check: PendingCheck): string | undefined {
+  // A balance that hasn't changed can't have become worse. Goods that are sold and leave at once are reserved for a moment only.
+  if (!check.amount && !check.originalAmount && !check.quantity) return
   const now = readBalance(check)
   const before = {
     amount: now.amount - check.amount,

@@ -69,14 +69,13 @@ create table if not exists prices (
   shown integer not null
 );
 
--- Products whose first price has still to reach the records below 'before_record', and records whose corrected prices have.
--- See costUpdates.ts.
+-- Products whose prices have changed, and have still to reach the records below 'before_record'. See costUpdates.ts.
 create table if not exists cost_updates (
   record integer primary key,
   book integer not null,
-  price real not null,
   before_record integer not null,
-  ${zeroColumn('source')}
+  since text not null default '',
+  ${zeroColumn('depth')}
 );
 
 -- Which records reference a record, or have done so, see references.ts.
@@ -309,7 +308,10 @@ function migrate(db: Db, version: number): void {
       'revision integer not null default 1',
       ...['owner_id', ...ledgerColumns].map(zeroColumn),
     ])
-    addColumns(db, 'cost_updates', [zeroColumn('source')])
+    // Unfinished cost updates continue with the present columns.
+    for (const { name } of db.pragma('table_info(cost_updates)') as { name: string }[])
+      if (name === 'price' || name === 'source') db.exec(`alter table cost_updates drop column ${name}`)
+    addColumns(db, 'cost_updates', ["since text not null default ''", zeroColumn('depth')])
     if (addColumns(db, 'movements', ['balance', 'total_balance'].map(zeroColumn)))
       recalculateRunningBalances(db)
     db.exec(indexes)

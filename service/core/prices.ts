@@ -1,6 +1,7 @@
 import { isDeepStrictEqual } from 'node:util'
 import { auditStatuses } from '../../src/shared/approvals'
 import type { Book } from './book'
+import { startCostUpdate } from './costUpdates'
 import { sql } from './database'
 import { kinds, type Kind, type StoredRecord } from './kind'
 
@@ -32,18 +33,22 @@ const priceColumns = ['product', 'day', 'until', 'said', 'ratio', 'price', 'each
  * Updates the prices of a record in the price history, and those of the record that it reprices. Call it after each save of
  * the record.
  * - If the record is deleted or not approved, its prices are removed.
- * - Returns the ids of the products to pass to `updateProductPrices`.
+ * - Returns the first day on which prices have changed, by the ids of their products.
  */
-export function updatePriceHistory(book: Book, kind: Kind, record: StoredRecord<any>): number[] {
-  if (!kind.costPrices) return []
+export function updatePriceHistory(book: Book, kind: Kind, record: StoredRecord<any>): Map<number, string> {
+  const changedSince = new Map<number, string>()
+  if (!kind.costPrices) return changedSince
   const repriced = book.find(kind, kind.repricedRecord?.(record))
-  return [
-    ...new Set([record, ...(repriced ? [repriced] : [])].flatMap((each) => replacePrices(book, kind, each))),
-  ]
+  for (const each of repriced ? [record, repriced] : [record])
+    for (const { product, day } of replacePrices(book, kind, each)) {
+      const earlier = changedSince.get(product)
+      changedSince.set(product, earlier !== undefined && earlier < day ? earlier : day)
+    }
+  return changedSince
 }
 
-/** Replaces the prices of one record in the price history. Returns the ids of the products whose prices have changed. */
-function replacePrices(book: Book, kind: Kind, record: StoredRecord<any>): number[] {
+/** Replaces the prices of one record in the price history. Returns the old and new prices if they differ. */
+function replacePrices(book: Book, kind: Kind, record: StoredRecord<any>): Price[] {
   const { db } = book
   const { id, is_recyclebin, audit_status } = record
   const before = sql(db, `select ${priceColumns.join()} from prices where record = ? order by rowid`).all(
@@ -57,22 +62,32 @@ function replacePrices(book: Book, kind: Kind, record: StoredRecord<any>): numbe
     `insert into prices (record, book, ${priceColumns.join()}) values (@record, @book, ${priceColumns.map((name) => `@${name}`).join()})`,
   )
   for (const price of after) insert.run({ ...price, record: id, book: book.id })
-  return [...before, ...after].map(({ product }) => product)
+  return [...before, ...after]
 }
 
 /**
- * Sets the purchase prices of products to the latest prices in the price history, and updates costs that depend on them.
+ * Updates the costs that depend on changed prices. `changedSince` contains the first changed day of each product. Goods that
+ * moved before their product had a price cost its first one.
+ */
+export function updateCostsSince(book: Book, changedSince: Map<number, string>): void {
+  for (const [product, day] of changedSince) {
+    const earlierPrice = sql(
+      book.db,
+      "select 1 from prices where book = ? and product = ? and day < ? and until = '~' limit 1",
+    )
+    startCostUpdate(book, product, earlierPrice.get(book.id, product, day) ? day : '')
+  }
+}
+
+/**
+ * Sets the purchase prices of products to the latest prices in the price history.
  * - `areCleared`: true if prices are missing in the history because records were cleared. Products that have a price then
  *   keep it.
  */
 export function updateProductPrices(
   book: Book,
-  productIds: number[],
+  productIds: Iterable<number>,
   options?: { areCleared?: boolean },
 ): void {
-  for (const kind of kinds.values())
-    for (const id of productIds) {
-      kind.updatePrices?.(id, book, options)
-      kind.updateCosts?.(id, book)
-    }
+  for (const id of productIds) for (const kind of kinds.values()) kind.updatePrices?.(id, book, options)
 }

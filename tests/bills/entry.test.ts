@@ -619,7 +619,7 @@ test('converts a receivable to an income, less the written-off part', async ({ a
   })
   await expect(page.getByLabel('收入金额')).toHaveValue('300')
   await expect(page.getByLabel('收据编号')).toHaveValue('77')
-  await expect(button(page, '账单日期 原单日期 2026-02-01')).toBeVisible()
+  await expect(button(page, '账单日期 2026-02-01')).toContainText('原单日期')
   await page.getByText('云杉咖啡').click()
   await button(page, /^关联项目/).click()
   await expect(app.top).toHaveAttribute('data-page', 'commonSelectProject')

@@ -271,32 +271,6 @@ test('a plan loads the materials of its product, and production starts after the
   expect(TaskInfo).toMatchObject({ product_id: ids.木屑, quantity: 20, material_count: 1, status: 3 })
 })
 
-test('asks before more pieces pass the inspection than were planned', async ({ app, page }) => {
-  const { make, startTask } = await openWorkshop(app)
-  const { task_id, employee_id } = await startTask(4)
-  const inspect = (fields: object) =>
-    make('task_acceptance_save', { task_id, acceptance_date: '2026-03-15', employee_id, ...fields })
-  const { id: first } = await inspect({ qualified_quantity: 4 })
-  const { id: second } = await inspect({ unqualified_quantity: 1 })
-  const savePassed = async (acceptance_id: number, count: string) => {
-    await app.open('mrpAddTaskCheck', { task_id, acceptance_id })
-    await textbox(app, '合格数量').fill(count)
-    await footButton(app, '保存').click()
-  }
-
-  await savePassed(first, '4')
-  await expect(app.toast).toHaveText('成功')
-  await savePassed(second, '4')
-  await expect(page.getByRole('dialog')).toContainText('计划数4,已验收合格4,加上本次共8。确定保存吗?')
-  const sent = app.sent('task_acceptance_save').length
-  await button(page, '取消').click()
-  await expect(page.getByRole('dialog')).toBeHidden()
-  expect(app.sent('task_acceptance_save')).toHaveLength(sent)
-  await footButton(app, '保存').click()
-  await button(page, '确定').click()
-  await expect(app.toast).toHaveText('成功')
-})
-
 test('deletes the movements and reports of a task one by one', async ({ app, page }) => {
   const { warehouse, staff, make, stock, startTask } = await openWorkshop(app)
   const { task_id, employee_id } = await startTask(5)

@@ -69,25 +69,6 @@ test('every action opens its page with the right query', async ({ app, page }) =
   }
 })
 
-test('a second purchase for the same sale has to be confirmed', async ({ app, page }) => {
-  const { ids, warehouse, payee_id } = await saveDocuments(app, 'sales')
-  const salesId = ids[0]!
-  const convert = async () => {
-    await button(page, '更多').click()
-    await button(page, '转采购单').click()
-  }
-  await enter(app, 'erpSalesOrderDetail', { id: salesId, op_type: 1 })
-  await convert()
-  await expect(app.top).toHaveAttribute('data-page', 'editorPurchaseOrder')
-  await saveDocuments(app, 'purchase', { sales_id: salesId, warehouse_id: warehouse, payee_id })
-  await page.goBack()
-  await expect(app.top).toHaveAttribute('data-page', 'erpSalesOrderDetail')
-  await convert()
-  const question = page.getByRole('dialog', { name: /^该订单已转采购单\(CG\d+-0001\),确定再转一次吗\?$/ })
-  await question.getByRole('button', { name: '取消' }).click()
-  await expect(app.top).toHaveAttribute('data-page', 'erpSalesOrderDetail')
-})
-
 test('remarks, date and attachments of a closed document can be changed', async ({ app, page }) => {
   const { ids } = await dealt(app, 'sales', { remark: '加急', remark_print: '轻放' })
   await enter(app, 'erpSalesOrderDetail', { id: ids[0]!, op_type: 1 })

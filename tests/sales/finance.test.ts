@@ -114,32 +114,23 @@ test('a payment over several accounts has a handling charge for each of them', a
   ])
 })
 
-test('a date taken over from another record is marked, and today replaces it with one tap', async ({
-  app,
-  page,
-}) => {
+test('a date taken over from another record is marked until it is changed', async ({ app, page }) => {
   const { ids } = await saveDocuments(app, 'sales', {}, { order_status: 0 })
   const [order, quotation] = ids as [number, number]
-  const oldDate = button(page, '账单日期 原单日期 2026-03-10')
   const open = (salesId: number) => enter(app, 'editorSalesOrderFinance', { salesId, op_type: 1 })
 
   await open(order)
   await expect(button(page, /^账期/)).toContainText('2026-04-09')
-  await expect(oldDate).toBeVisible()
-  await button(page, '今天').click()
-  await expect(button(page, `账单日期 ${today}`)).toBeVisible()
-  await expect(button(page, '今天')).toHaveCount(0)
+  await expect(button(page, '账单日期 2026-03-10')).toContainText('原单日期')
+  await button(page, '账单日期 2026-03-10').click()
+  await page.locator('.van-picker-column').nth(2).getByText('18', { exact: true }).click()
+  await button(page, '确认').click()
+  await expect(button(page, `账单日期 ${today}`)).not.toContainText('原单日期')
   await expect(button(page, /^账期/)).toContainText('2026-04-17')
   await typeAmount(page, '本次实收', '40')
   await button(page, '保存').click()
   await expect(app.toast).toHaveText('操作成功')
   expect(app.sent('SalesPayment')).toMatchObject([{ date: today, account_period: '2026-04-17' }])
-
-  // Confirming the old date is enough, too.
-  await app.open('editorSalesOrder', { refundSalesId: order, op_type: 2, refundSalesTag: 1 })
-  await button(page, '时间 原单日期 2026-03-10').click()
-  await button(page, '确认').click()
-  await expect(button(page, '时间 2026-03-10')).toBeVisible()
 
   // A quotation becomes a sale today.
   await open(quotation)

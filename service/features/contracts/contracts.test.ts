@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { auditSetting, balance, rightsFor, user } from '../../core'
 import type { Ask, Reply } from '../../testing'
 import { customField } from '../../records/masterData/customFields'
+import { product } from '../../records/goods/products'
 import { subUnit } from '../../records/masterData/counterparties'
 import { receivable } from '../../records/money/debts'
 import { openShop } from '../trade/shop.testing'
@@ -251,6 +252,56 @@ test('deliveries add up to the entered total of a contract, also if its goods ha
   const { id } = stock('SaveSales', { op_type: 1, ...head, contract_id, product_data })
   expect(sale(id).total_amount).toBe('500.00')
   expect(lastPrice()).toBe(10)
+})
+
+test('the last delivery charges the rest of a contract, also if its total or the prices of its goods have changed', () => {
+  const entered = { contract_amount_type: 2, total_amount: 1000, discount_amount: 0 }
+  const { book, warehouse_id, pot, deliver, sale, sign, id, info, service, line, stock, head } =
+    openWithContract(entered)
+  const first = Number(sale(deliver(6)).total_amount)
+  const { product_list, ...agreed } = info()
+  service('SaveContract', { ...agreed, contractId: id, total_amount: 1200, product_data: product_list })
+  expect(first + Number(sale(deliver(4)).total_amount)).toBe(1200)
+
+  const { category_id } = book.get(product, pot)
+  const { id: hose } = book.save(product, {
+    product_name: '水管',
+    category_id,
+    unit: '个',
+    sale_price: 10,
+    opening: [{ warehouse_id, count: 1 }],
+  })
+  const free = [pot, hose].map((product_id) => line(1, { product_id, sale_price: 0 }))
+  const contract_id = sign({ ...entered, product_data: free })
+  const deliverNext = () => {
+    const [due] = info({ contractId: contract_id, is_deliver: 1 }).product_list
+    const product_data = [{ ...due, id: 0, contract_product_id: due.id }]
+    return Number(
+      sale(stock('SaveSales', { op_type: 1, ...head, contract_id, product_data }).id).total_amount,
+    )
+  }
+  const half = deliverNext()
+  book.patch(product, pot, { sale_price: 30 })
+  expect([half, deliverNext()]).toEqual([500, 500])
+})
+
+test('the rest of an approved contract can be cancelled after a delivery, if the company allows changes', () => {
+  const { ask, book, sign, service, info, stock, head } = openWithContract()
+  const user_list = [{ user_id: book.actor.user.id, user_name: '', audit_user_group_id: 0 }]
+  book.save(auditSetting, { workflow_type: 3001, audit_mode: 1, audit_user_list: user_list })
+  const contractId = sign({ discount_amount: 0 })
+  service('AuditContract', { contractId, auditType: 1 })
+  const [due] = info({ contractId, is_deliver: 1 }).product_list
+  const product_data = [{ ...due, id: 0, contract_product_id: due.id, quantity: 4 }]
+  stock('SaveSales', { op_type: 1, ...head, contract_id: contractId, product_data })
+  const reduce = (quantity: number) =>
+    service('SaveContract', { contractId, status: 1, product_data: [{ ...due, quantity }] })
+  expect(() => reduce(4)).toThrow('该合同已审核,不能修改或删除')
+  ask('UserService.SaveCompanyInfo', { contract_audited_edit: 1 })
+  expect(() => reduce(3)).toThrow('交付数量不能大于合同数量')
+  reduce(4)
+  expect(info({ contractId })).toMatchObject({ deliver_status: 4, amount_balance: '45.20' })
+  expect(() => service('DeleteContract', { contractId })).toThrow()
 })
 
 test('sales and purchase contracts can be shared, each with its own key', () => {

@@ -1,5 +1,6 @@
 import { auditStatuses, isApproved } from '../../../src/shared/approvals'
 import {
+  contractAmountTypes,
   documentTypes,
   orderStatuses,
   contractTypes,
@@ -37,10 +38,10 @@ import {
   createCustomFieldFormatter,
   requireUniqueCustomFields,
 } from '../../records/masterData/customFieldValues'
-import { hasEarnedCommissions, updateCommissions } from '../../records/deals/commissions'
+import { updateCommissions } from '../../records/deals/commissions'
 import { updateContractCommissions, updateDeliveryCommissions } from '../../records/deals/contractCommissions'
 import { canSendAmounts } from '../../records/deals/dealLinks'
-import { withDeliveryPrices } from '../../records/deals/contractDelivery'
+import { divideContractAmount } from '../../records/deals/contractDelivery'
 import { type Contract, type ContractLine, hasDeliveriesOrBills } from '../../records/deals/contracts'
 import { type Document } from '../../records/deals/documents'
 import { allowedProfitActions, canSeeProfit } from '../../records/deals/profit'
@@ -77,6 +78,8 @@ function saveContract({ book }: Context, { contractId, product_data, ...fields }
   const hasNewChanges = priceChanges && priceChanges.length > stored!.quoted_price_list.length
   const saved = book.save(kind, { ...fields, product_list }, stored?.id, {
     draft: fields.status === String(contractSaveStatuses.draft),
+    // A contract that awaits approval has nothing to deliver or to pay.
+    keepsApproval: !!stored && isApproved(stored) && hasDeliveriesOrBills(book, stored),
     serverOnly: {
       contract_no: stored?.contract_no ?? book.nextNumber('HT'),
       // Undefined fields stay as they were.
@@ -161,7 +164,7 @@ function toLineReplies(context: Context, side: TradeSide, lines: ContractLine[])
   const { book } = context
   const decimalsOf = unitDecimalsLookup(book)
   const canSeeCost = canSeeProfit(context, side.contract.module)
-  return lines.map(({ cost, measured: _, reckoned: __, ...line }) => {
+  return lines.map(({ cost, cost_said: _, measured: __, reckoned: ___, ...line }) => {
     const { sale_price: priceWithoutTax, tax_rate: taxPercent } = line
     const lineProduct = book.withHiddenRecords.get(product, line.product_id, { includeDeleted: true })
     const quantityInStock = isKeptInStock(line.product_type)
@@ -195,18 +198,19 @@ const isDelivered = ({ order_status, audit_status }: Document) =>
  */
 function getUndelivered(book: Book, side: TradeSide, contract: Contract) {
   const deliveries = listDeliveries(book.withHiddenRecords, side, contract).filter(isDelivered)
-  const remainingDiscount = deliveries.reduce(
-    (remaining, delivery) => remaining - delivery.discount_amount,
-    contract.discount_amount,
-  )
+  const deductDeliveries = (total: number, field: 'discount_amount' | 'total_amount') =>
+    Math.max(0, round(deliveries.reduce((rest, delivery) => rest - delivery[field], total)))
+  const discount_amount = deductDeliveries(contract.discount_amount, 'discount_amount')
   const undeliveredQuantity = ({ id }: ContractLine) =>
     balance(book.withHiddenRecords, 'contract.lines', { item: id }).quantity
-  return {
-    discount_amount: Math.max(0, round(remainingDiscount)),
-    product_list: withDeliveryPrices(book, side, contract)
-      .map((line) => ({ ...line, quantity: undeliveredQuantity(line) }))
-      .filter(({ quantity }) => quantity > 0),
-  }
+  const lines = contract.product_list
+    .map((line) => ({ ...line, quantity: undeliveredQuantity(line) }))
+    .filter(({ quantity }) => quantity > 0)
+  if (contract.contract_amount_type !== contractAmountTypes.entered)
+    return { discount_amount, product_list: lines }
+  // The next order deducts the discount.
+  const amount = round(deductDeliveries(contract.total_amount, 'total_amount') + discount_amount)
+  return { discount_amount, product_list: divideContractAmount(book, side, amount, lines) }
 }
 
 const deliveryLists = { sales: 'sale_list', purchase: 'purchase_list' } as const
@@ -240,8 +244,6 @@ function toDetailReply(side: TradeSide, contract: Contract, context: Context, { 
     ...createCustomFieldFormatter(book)(contract),
     product_list: toLineReplies(context, side, shownContract.product_list),
     quoted_price_list: contract.quoted_price_list,
-    // Whether the orders that deliver the contract earn its commissions.
-    is_commission_by_delivery: side === tradeSides.sales && !hasEarnedCommissions(book, contract) ? 1 : 0,
     [deliveryLists[side.name]]: listDeliveries(book, side, contract)
       .filter((order) => canOpen(context, side.kind, order))
       .map((order) => ({

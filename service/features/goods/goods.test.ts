@@ -43,6 +43,17 @@ test('the picker offers the customer’s last price for each unit', () => {
   expect(prices('SelectProductByBarcode', { payee_id: regular, bar_code: '6901' })[0]).toBe('8.5')
   expect(ask('StockService.SelectProductByBarcode', { bar_code: '690' }).ProductList).toEqual([])
   expect(prices('SelectProduct', { payee_id: other })).toEqual(['10', '10', '110'])
+  // A price that was typed wrongly and taken back, and the price of a smaller box, aren't offered again.
+  const boxes = { ...line, unit: '箱', sale_price: 100 }
+  const mistake = { ...line, sale_price: 85 }
+  const { id: salesId } = ask('StockService.SaveSales', { ...sale, product_data: [mistake, boxes] })
+  ask('StockService.SalesPayment', { salesId, amount: 0 })
+  expect(prices('SelectProduct', { payee_id: regular })).toEqual(['85', '85', '100'])
+  const [{ id: refund_product_id }] = ask('StockService.GetSalesInfo', { salesId }).salesInfo.product_list
+  const back = { op_type: 2, relation_id: salesId, product_data: [{ ...mistake, refund_product_id }] }
+  ask('StockService.SaveSales', { ...sale, ...back })
+  ask('StockService.SaveProduct', { productId: pot, vice_unit_ratio1: 24 })
+  expect(prices('SelectProduct', { payee_id: regular })).toEqual(['8.5', '8.5', '110'])
   ask('StockService.SaveProduct', { productId: pot, unit: '只' })
   expect(prices('SelectProduct', { payee_id: regular })).toEqual(['8.5', '8.5', '110'])
   ask('UserService.SaveCompanyInfo', { sale_get_last_price: 2 })

@@ -209,13 +209,13 @@ test('a member can use a package until it is used up or expired', () => {
   expect(getHoldings()[2]).toBe(1)
 })
 
-test('goods of a package leave the warehouse that has sold it when they are used, services nothing', () => {
+test('goods of a package leave the warehouse that has sold it or one that has them, services nothing', () => {
   const desk = openMemberShop({ sales_minus: 2 })
   const { book, stock, line, head, state, remainingUses, usePackage, payee_id, pot } = desk
   const [firstWarehouse] = book.all(warehouse, { order: 'sort_id' })
   const other = stock('SaveWarehouse', { warehouse_name: '二店' }).id
   const opening = [
-    { warehouse_id: firstWarehouse!.id, count: 40 },
+    { warehouse_id: firstWarehouse!.id, count: 3 },
     { warehouse_id: other, count: 3 },
   ]
   book.save(product, { opening }, pot)
@@ -231,7 +231,7 @@ test('goods of a package leave the warehouse that has sold it when they are used
     120,
   )
   const [care, pairs] = remainingUses() as [Reply, Reply]
-  expect(state().stock).toBe(43)
+  expect(state().stock).toBe(6)
   usePackage(care, 1)
   usePackage(pairs, 1)
   const { ProductList, RecordCount } = stock('GetStockInventory', { payee_id })
@@ -239,16 +239,17 @@ test('goods of a package leave the warehouse that has sold it when they are used
     1,
     [{ relation_type_cn: '套餐消费', outbound_count: 2, warehouse_name: '二店', warehouse_stock_count: 1 }],
   ])
-  // The member has paid for these goods, so they aren't refused if the books contain too few.
+  // One is left there, but two are used.
   usePackage(pairs, 1)
-  expect(balance(book, 'stock', { party: other }).quantity).toBe(0)
+  const left = () => [firstWarehouse!.id, other].map((party) => balance(book, 'stock', { party }).quantity)
+  expect(left()).toEqual([1, 1])
 
-  // A warehouse that is no longer used is replaced by the first one.
+  // The member has paid for these goods, so they aren't refused if the books contain too few.
   stock('SaveWarehouse', { warehouseId: other, warehouse_name: '二店', status: 2 })
   // Pieces with serial numbers can be taken without saying which.
   book.save(product, { is_serial_number: 1 }, pot)
   usePackage(pairs, 1)
-  expect([state().stock, balance(book, 'stock', { party: other }).quantity]).toEqual([38, 0])
+  expect(left()).toEqual([0, 1])
 })
 
 test('unused packages can be returned, or deleted with their order', () => {

@@ -138,7 +138,7 @@ test('a return refunds points in proportion to the returned goods', () => {
       refund_integral: 30 * quantity,
       refund_integral_money: `${3 * quantity}.00`,
     })
-    expect(() => settle(id, { amount: 10 * quantity })).toThrow('不能大于订单总额')
+    expect(() => settle(id, { amount: 10 * quantity })).toThrow('将退回会员卡')
     settle(id, fields)
     return id
   }
@@ -159,7 +159,7 @@ test('a return gives back to the card what the card has paid, also if the member
   const giveBack = (quantity: number, amount: number) => {
     const product_data = [line(quantity, { refund_product_id })]
     const id = order(0, { op_type: 2, relation_id: salesId, product_data })
-    expect(() => settle(id, { amount: amount + 0.01 })).toThrow('不能大于订单总额')
+    expect(() => settle(id, { amount: amount + 0.01 })).toThrow('将退回会员卡')
     settle(id, { amount })
     expect(sale(id)).toMatchObject({ amount: `${quantity}0.00`, amount_balance: '0.00' })
     return id

@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest'
 import { employeeStatuses } from '../../../src/shared/staff'
 import { rightsFor } from '../../core'
-import { rebuildAll } from '../../core/rebuild'
 import { openShop } from '../trade/shop.testing'
 import { employee } from '../../records/masterData/staff'
 import { product, unit } from '../../records/goods/products'
@@ -69,47 +68,40 @@ test('a bill of materials is for one piece, and returns the materials for any un
   expect(make('get_bom_product_info', { bom_product_id: stand }).ProductInfo.material_count).toBe(1)
 })
 
-test.each(['new', 'older'])(
-  'materials cost what they cost now, unless a user has entered a price or made them free (%s file)',
-  (age) => {
-    const { make, book, db, stand, pot, soil, line } = openWorkshop()
-    const free = { purchase_price: 0, amount: 0 }
-    const material_data = [
-      line(pot, 2),
-      line(pot, 1, { purchase_price: 5, amount: 5 }),
-      line(pot, 1, free),
-      line(soil, 1, free), // soil has no price yet
-      line(soil, 1, { purchase_price: 6, amount: 6 }),
-    ]
-    make('bom_material_save2', { bom_product_id: stand, material_data })
-    book.save(product, { purchase_price: 3 }, soil)
-    if (age === 'older') {
-      db.exec(`update records set fields = json_remove(fields, '$.has_entered_price')`)
-      rebuildAll(db)
-    }
-    const read = () =>
-      make('get_bom_material_list', { bom_product_id: stand, pageSize: 1000 }).MaterialList as any[]
-    const prices = () => read().map(({ purchase_price }) => purchase_price)
-    const changePrice = (purchase_price: number) => book.save(product, { purchase_price }, pot)
-    changePrice(8)
-    expect(read().map(({ purchase_price, amount }) => [purchase_price, amount])).toEqual([
-      [8, 16],
-      [5, 5],
-      [0, 0],
-      [3, 3],
-      [6, 6],
-    ])
-    // Saving the list again changes nothing, even if the product costs as much as the user has entered.
-    changePrice(5)
-    make('bom_material_save2', { bom_product_id: stand, material_data: read() })
-    changePrice(9)
-    expect(prices()).toEqual([9, 5, 0, 3, 6])
-    // A price that the material had when the list was saved can be entered, too.
-    const [first] = read()
-    make('bom_material_save', { ...first, bom_material_id: first.id, purchase_price: 5 })
-    expect(prices()).toEqual([5, 5, 0, 3, 6])
-  },
-)
+test('materials cost what they cost now, unless a user has entered a price or made them free', () => {
+  const { make, book, stand, pot, soil, line } = openWorkshop()
+  const free = { purchase_price: 0, amount: 0, has_entered_price: 1 }
+  const material_data = [
+    line(pot, 2),
+    line(pot, 1, { purchase_price: 5, amount: 5, has_entered_price: 1 }),
+    line(pot, 1, free),
+    line(soil, 1, { purchase_price: 0, amount: 0 }), // soil has no price yet
+    line(soil, 1, { purchase_price: 6, amount: 6, has_entered_price: 1 }),
+  ]
+  make('bom_material_save2', { bom_product_id: stand, material_data })
+  book.save(product, { purchase_price: 3 }, soil)
+  const read = () =>
+    make('get_bom_material_list', { bom_product_id: stand, pageSize: 1000 }).MaterialList as any[]
+  const prices = () => read().map(({ purchase_price }) => purchase_price)
+  const changePrice = (purchase_price: number) => book.save(product, { purchase_price }, pot)
+  changePrice(8)
+  expect(read().map(({ purchase_price, amount }) => [purchase_price, amount])).toEqual([
+    [8, 16],
+    [5, 5],
+    [0, 0],
+    [3, 3],
+    [6, 6],
+  ])
+  // Saving the list again changes nothing, even if the product costs as much as the user has entered.
+  changePrice(5)
+  make('bom_material_save2', { bom_product_id: stand, material_data: read() })
+  changePrice(9)
+  expect(prices()).toEqual([9, 5, 0, 3, 6])
+  // A price that the material had when the list was saved can be entered, too.
+  const [first] = read()
+  make('bom_material_save', { ...first, bom_material_id: first.id, purchase_price: 5, has_entered_price: 1 })
+  expect(prices()).toEqual([5, 5, 0, 3, 6])
+})
 
 test('copies procedures from the library to a product; users who plan tasks can read both', () => {
   const { make, ask, addUser, stand, employee_list, worker } = openWorkshop()

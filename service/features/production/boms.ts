@@ -12,7 +12,6 @@ import {
   bomMaterial,
   bomProcess,
   countOwnedRecords,
-  markEnteredPrices,
   sortProcedures,
   procedureFields,
   process,
@@ -143,13 +142,9 @@ export const ProductionService = {
 
   bom_material_save: actionWithRight(
     addOrEditRight('production_bom', 'bom_material_id'),
-    ({ bom_material_id, ...fields }, { book }) => {
-      const former = Number(bom_material_id) ? [book.get(bomMaterial, bom_material_id)] : []
-      const shownLines = former.map((line) => withCurrentPrice(book, line))
-      const saved = book.save(bomMaterial, fields, bom_material_id)
-      markEnteredPrices(book, [saved], shownLines)
-      return { id: saved.id }
-    },
+    ({ bom_material_id, ...fields }, { book }) => ({
+      id: book.save(bomMaterial, fields, bom_material_id).id,
+    }),
   ),
 
   /** Replaces all materials of a product. */
@@ -159,8 +154,7 @@ export const ProductionService = {
       const lines = parseList(material_data ?? '', 'material_data')
       if (!lines.length) refuse('BOM物料不能为空')
       const owner = book.get(product, bom_product_id)
-      const shownLines = book.getOwned(owner, bomMaterial).map((line) => withCurrentPrice(book, line))
-      markEnteredPrices(book, book.replaceOwned(owner, bomMaterial, lines), shownLines)
+      book.replaceOwned(owner, bomMaterial, lines)
       // Increases the product's revision, so that a form with the old list can't be saved.
       book.patch(product, owner.id, {})
     },

@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest'
-import { periodLock, periodLockTypes } from '../../core'
-import { rebuildAll } from '../../core/rebuild'
+import { Book, periodLock, periodLockTypes } from '../../core'
 import { costPrice } from '../../records/goods/costPrices'
 import { product } from '../../records/goods/products'
+import { updateTaskCosts } from '../../records/production/taskCosts'
+import { flowCodesFor, taskMove } from '../../records/production/taskMoves'
 import { openWorkshop } from './workshop.testing'
 
 /** A workshop that makes 2 stands, with 4 pieces of leather for each. `leatherPrice` is its price before the first purchase. */
@@ -68,9 +69,11 @@ function openLeatherWorkshop(leatherPrice: number | '' = '') {
     ...shop,
     planned,
     startTask: { workshopTask, outsourcedTask, quickTask },
-    buyLeather(purchase_price: number) {
+    buyLeather(purchase_price: number): number {
       const bought = { ...shop.line(leather, 20), purchase_price }
-      pay(buy(0, { date: '2026-03-15', product_data: [bought] }), 0)
+      const purchaseId = buy(0, { date: '2026-03-15', product_data: [bought] })
+      pay(purchaseId, 0)
+      return purchaseId
     },
   }
 }
@@ -84,24 +87,17 @@ test.each(
   taskKinds.flatMap(
     (kind) =>
       [
-        { kind, known: '', planned: 0, expected: 100, age: 'new' },
-        { kind, known: '', planned: 0, expected: 100, age: 'older' },
-        { kind, known: 60, planned: 60, expected: 100, age: 'new' },
-        { kind, known: 60, planned: 60, expected: 100, age: 'older' },
-        { kind, known: 60, planned: 80, expected: 80, age: 'new' },
-        { kind, known: 60, planned: 80, expected: 80, age: 'older' },
+        { kind, known: '', planned: 0, has_entered_price: 0, expected: 100 },
+        { kind, known: 60, planned: 60, has_entered_price: 0, expected: 100 },
+        { kind, known: 60, planned: 60, has_entered_price: 1, expected: 60 },
       ] as const,
   ),
 )(
-  'material costs what it does on the day of its issue, unless a user has entered a price: $kind, planned at $planned ($age file)',
-  ({ kind, known, planned, expected, age }) => {
+  'material costs what it does on the day of its issue, unless a user has entered a price: $kind, planned at $planned',
+  ({ kind, known, planned, has_entered_price, expected }) => {
     const shop = openLeatherWorkshop(known)
-    const { book, db, stand, buyLeather } = shop
-    const task = shop.startTask[kind](shop.planned({ purchase_price: planned }))
-    if (age === 'older') {
-      db.exec(`update records set fields = json_remove(fields, '$.priced', '$.has_entered_price')`)
-      rebuildAll(db)
-    }
+    const { book, stand, buyLeather } = shop
+    const task = shop.startTask[kind](shop.planned({ purchase_price: planned, has_entered_price }))
     buyLeather(100)
     task.issue()
     buyLeather(130)
@@ -151,24 +147,27 @@ test.each<[event: string, price: number, run: (shop: LeatherWorkshop, task_id: n
       shop.book.save(periodLock, { type: periodLockTypes.date, date: '2026-03-16' })
     },
   ],
-])('products cost what the completed task did, also with %s; sold ones keep their cost', (_, price, run) => {
-  const shop = openLeatherWorkshop()
-  const { make, stock, line, stand } = shop
-  const { task_id, issue, receive, complete } = shop.startTask.workshopTask(shop.planned())
-  shop.buyLeather(100)
-  issue()
-  receive()
-  const salesId = shop.sell(0, { product_data: [line(stand, 1, { sale_price: 900 })] })
-  shop.receive(salesId, 0)
-  const costs = () => [
-    make('get_task_inbound_list', { task_id, op_type: 1 }).InboundList[0].unit_price,
-    Number(stock('GetSalesProfitInfo', { salesId }).SalesProfitInfo.purchase_price),
-  ]
-  expect(costs()).toEqual([415, 415])
-  run(shop, task_id)
-  complete()
-  expect(costs()).toEqual([price, 415])
-})
+])(
+  'products cost what the completed task did, also with %s, and so do those already sold',
+  (_, price, run) => {
+    const shop = openLeatherWorkshop()
+    const { make, stock, line, stand } = shop
+    const { task_id, issue, receive, complete } = shop.startTask.workshopTask(shop.planned())
+    shop.buyLeather(100)
+    issue()
+    receive()
+    const salesId = shop.sell(0, { product_data: [line(stand, 1, { sale_price: 900 })] })
+    shop.receive(salesId, 0)
+    const costs = () => [
+      make('get_task_inbound_list', { task_id, op_type: 1 }).InboundList[0].unit_price,
+      Number(stock('GetSalesProfitInfo', { salesId }).SalesProfitInfo.purchase_price),
+    ]
+    expect(costs()).toEqual([415, 415])
+    run(shop, task_id)
+    complete()
+    expect(costs()).toEqual([price, price])
+  },
+)
 
 test('the value of a by-product is deducted from products that are received later', () => {
   const shop = openLeatherWorkshop(100)
@@ -176,4 +175,85 @@ test('the value of a by-product is deducted from products that are received late
   addByproduct(shop, task_id, 2)
   receive()
   expect(costPrice(shop.book, shop.stand)).toBe(405)
+})
+
+/** Opens a purchase again, corrects the price of its only line, and closes it. */
+function correctPrice({ stock, bought, pay }: LeatherWorkshop, purchaseId: number, purchase_price: number) {
+  const product_data = bought(purchaseId).product_list.map((line: object) => ({ ...line, purchase_price }))
+  stock('RevokePurchase', { purchaseId })
+  stock('SavePurchase', { purchaseId, product_data })
+  pay(purchaseId, 0)
+}
+
+test('a corrected purchase price reaches the material, the products made of it, and what was made of these and sold', () => {
+  const shop = openLeatherWorkshop()
+  const { line, stand, soil, pick, make, accept, warehouse_id, employee_id, book } = shop
+  const purchaseId = shop.buyLeather(145)
+  const { issue, receive, complete } = shop.startTask.workshopTask(shop.planned({ purchase_price: 145 }))
+  issue()
+  receive()
+  complete()
+  // A pack of soil contains a stand, and a stand that is painted later contains a pack of soil.
+  const wrap = (product_id: number, material: number) => {
+    const task_id = shop.begin({ product_id, unit: '', quantity: 1, material_data: [line(material, 1)] })
+    pick(task_id, 1, 1)
+    accept(task_id, 1)
+    make('task_inbound', { task_id, op_type: 1, warehouse_id, employee_id, quantity: 1, unit_price: '' })
+    return task_id
+  }
+  const packing = wrap(soil, stand)
+  const salesId = shop.sell(0, {
+    date: '2026-03-15',
+    product_data: [line(soil, 1, { sale_price: 900 })],
+  })
+  shop.receive(salesId, 0)
+  wrap(stand, soil)
+  const costOfSale = () =>
+    Number(shop.stock('GetSalesProfitInfo', { salesId }).SalesProfitInfo.purchase_price)
+  const work = costOfSale() - (4 * 145 + 15)
+  correctPrice(shop, purchaseId, 14.5)
+  expect(costOfSale()).toBe(4 * 14.5 + 15 + work)
+  // The first task now contains a product that was made of its own: the update of their costs ends nevertheless.
+  make('task_material_picking', {
+    task_id: packing,
+    op_type: 2,
+    warehouse_id,
+    employee_id,
+    material_data: shop.materials(packing).map(({ id }) => ({ id, picking_quantity: 1 })),
+  })
+  pick(packing, 1, 1)
+  correctPrice(shop, purchaseId, 10)
+  expect(costPrice(book, soil)).toBeLessThan(2000)
+})
+
+test('good pieces bear the cost of rejected ones, by-products cost what is deducted for them, and open months what closed ones lack', () => {
+  const { begin, line, pot, soil, step, pick, report, accept, make, employee_id, warehouse_id, book } =
+    openWorkshop()
+  const task_id = begin({
+    material_data: [line(pot, 20)],
+    process_data: [step('组装', 1, { charging_type: 2, wage: 30 })],
+  })
+  const store = (quantity: number) =>
+    make('task_inbound', { task_id, op_type: 1, warehouse_id, employee_id, quantity, unit_price: '' })
+  const prices = () =>
+    make('get_task_inbound_list', { task_id, op_type: 1 }).InboundList.map(
+      ({ unit_price }: any) => unit_price,
+    )
+  pick(task_id, 1, 20)
+  accept(task_id, 4, { unqualified_quantity: 2 })
+  store(4)
+  expect(prices()).toEqual([15]) // 20 pots for 6, for 8 good pieces
+  make('task_byproduct_inbound', { task_id, warehouse_id, product_id: soil, quantity: 10, unit_price: 2 })
+  expect([...prices(), costPrice(book, soil)]).toEqual([12.5, 2])
+
+  report(task_id, 0, 8, { work_hour: 2 })
+  accept(task_id, 4)
+  book.save(periodLock, { type: periodLockTypes.date, date: '2026-03-16' })
+  const later = new Book(book.db, book.id, { ...book.actor, now: '2026-03-17 09:00:00' })
+  const move = book
+    .getOwned({ id: task_id }, taskMove)
+    .find(({ flow }) => flowCodesFor('product', 1).includes(flow))!
+  later.create(taskMove, { ...move, date: '2026-03-17' }, { serverOnly: { lines: move.lines } })
+  updateTaskCosts(later, task_id)
+  expect(prices()).toEqual([27.5, 12.5]) // 160 yuan in all
 })

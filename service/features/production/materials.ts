@@ -1,7 +1,7 @@
 import { moveDirections, workshopTypes } from '../../../src/shared/production'
 import { type Actions, type Context, actionWithRight, viewAction } from '../../actions'
 import { type RequestFields, refuse } from '../../core'
-import { averageIssuedPrice, listMaterialsWithCost, materialPrice } from '../../records/production/taskCosts'
+import { listMaterialsWithCost, updateTaskCosts } from '../../records/production/taskCosts'
 import {
   type TaskMove,
   flowCodesFor,
@@ -74,8 +74,6 @@ function moveMaterials(fields: RequestFields, { book }: Context) {
       line,
       quantity: valueOf(line.id, 'picking_quantity'),
       maxQuantity: maxMaterialQuantity(book, line, direction, Number(warehouse_id) || 0),
-      price:
-        direction === moveDirections.forward ? materialPrice(book, line) : averageIssuedPrice(book, line),
     })),
   )
 }
@@ -141,6 +139,7 @@ function saveMaterial(fields: RequestFields, { book }: Context) {
   const saved = book.save(taskMaterial, { ...fields, spec, task_id: task.id }, material_id)
   if (old) requireMovedGoodsUnchanged(old, saved)
   if (!(saved.quantity > 0)) refuse('所需数量不能小于等于0')
+  updateTaskCosts(book, task.id)
   return { id: saved.id }
 }
 const findMaterial = (book: Context['book'], id: string | undefined) =>

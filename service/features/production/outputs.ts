@@ -1,9 +1,8 @@
-import { moveDirections, type MoveDirection, inspectionTypes } from '../../../src/shared/production'
+import { moveDirections, inspectionTypes } from '../../../src/shared/production'
 import { type Actions, type Context, actionWithRight, viewAction } from '../../actions'
 import { type Book, type RequestFields, price, quantity, refuse } from '../../core'
 import { resolveLineUnits } from '../../records/goods/goodsLines'
 import { product } from '../../records/goods/products'
-import { averageStockedPrice, nextReceiptValue } from '../../records/production/taskCosts'
 import {
   type GoodsRole,
   flowCodesFor,
@@ -13,7 +12,7 @@ import {
   deleteTaskMove,
   parseDirection,
 } from '../../records/production/taskMoves'
-import { type WorkshopTask, getRunningTask, task, taskProcess } from '../../records/production/tasks'
+import { getRunningTask, task, taskProcess } from '../../records/production/tasks'
 import { type Acceptance, acceptance } from '../../records/production/workReports'
 import { allowedTaskRecordActions, deleteInspection, sumBy } from './taskBasics'
 import { maskPrices } from './lineReplies'
@@ -74,17 +73,6 @@ function toByproductLine(book: Book, productId: string | undefined, unit: string
   return { ...resolveLineUnits(book, [unresolved])[0]!, id: 0 }
 }
 
-/**
- * Returns the value of products for which the user enters no price: what the task costs, or for a return what the products in
- * stock have cost on average.
- */
-const calculateValue = (book: Book, workshopTask: WorkshopTask, direction: MoveDirection) => ({
-  ...(direction === moveDirections.forward
-    ? nextReceiptValue(book, workshopTask)
-    : { price: averageStockedPrice(book, workshopTask) }),
-  has_calculated_price: 1 as const,
-})
-
 /** Returns a running task of the own workshop. Refuses any other task. */
 const getRunningWorkshopTask = (book: Book, id: string | undefined) =>
   book.get(task, getRunningTask(book, id).task.id)
@@ -94,14 +82,13 @@ function moveProducts(fields: RequestFields, { book }: Context) {
   const workshopTask = getRunningWorkshopTask(book, fields.task_id)
   const direction = parseDirection(fields.op_type)
   const { warehouse_id, employee_id, remark } = fields
-  const enteredPrice = price.parse(fields.unit_price ?? '', '单价')
   const move = { role: 'product', direction, warehouse_id, employee_id, remark } as const
   moveTaskGoods(book, { kind: task, task: workshopTask }, move, [
     {
       line: workshopTask, // the task is itself the line of its product
       quantity: quantity.parse(fields.quantity ?? '', '数量'),
       maxQuantity: maxProductQuantity(workshopTask, direction),
-      ...(enteredPrice ? { price: enteredPrice } : calculateValue(book, workshopTask, direction)),
+      price: price.parse(fields.unit_price ?? '', '单价'),
     },
   ])
 }
@@ -116,6 +103,7 @@ function receiveByproduct(fields: RequestFields, { book }: Context) {
       line: toByproductLine(book, product_id, unit),
       quantity: quantity.parse(fields.quantity ?? '', '数量'),
       price: price.parse(fields.unit_price ?? '', '单价'),
+      has_entered_price: 1,
     },
   ])
 }

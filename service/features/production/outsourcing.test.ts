@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest'
 import { Book, auditSetting, balance, rightsFor } from '../../core'
-import { rebuildAll } from '../../core/rebuild'
 import { product } from '../../records/goods/products'
 import { flowCodesFor, taskMove } from '../../records/production/taskMoves'
 import { openWorkshop } from './workshop.testing'
@@ -116,8 +115,7 @@ test.each([20, 6])(
     make('task_material_save', { task_id, product_id: pot, unit: '个', quantity: 20, purchase_price: 6 })
     pick(task_id, 1, issued)
     accept(10)
-    // 17 is the product's price, which already includes the material.
-    for (const unit_price of [5, 5, 17]) {
+    for (const unit_price of [5, 5]) {
       const product_data = products().map(({ id }) => ({ id, inbound_quantity: 3, unit_price }))
       make('outsourcing_inbound', { task_id, op_type: 1, warehouse_id, product_data })
       expect(book.get(product, stand).purchase_price).toBe(17)
@@ -125,36 +123,29 @@ test.each([20, 6])(
   },
 )
 
-test.each([['planned now'], ['planned in an older file']])(
-  'a price taken over from the product includes the material, also if the price has changed since: %s',
-  (planned) => {
-    const { make, line, stand, pot, payee_id, warehouse_id, book, db, pick } = openWorkshop()
-    book.patch(product, stand, { purchase_price: 17, typed_prices: [{ said: 1, ratio: 1, price: 17 }] })
-    const head = { task_id: 0, task_name: '花架喷漆', payee_id, planned_completion_date: '2026-04-01' }
-    const product_data = [line(stand, 10, { unit_price: 17 })]
-    const task_id: number = make('outsourcing_save', { ...head, product_data, status: 2 }).id
-    make('task_material_save', { task_id, product_id: pot, unit: '个', quantity: 20, purchase_price: 6 })
-    pick(task_id, 1, 20)
-    new Book(db, book.id, { ...book.actor, now: '2026-03-17 09:00:00' }).save(
-      product,
-      { purchase_price: 20 },
-      stand,
-    )
-    if (planned !== 'planned now') {
-      db.exec(`update records set fields = json_remove(fields, '$.priced', '$.holds_material')`)
-      rebuildAll(db)
-    }
-    const [{ id }] = make('get_outsourcing_product_list', { task_id }).ProductList
-    make('outsourcing_acceptance_save', { task_id, product_data: [{ id, qualified_quantity: 10 }] })
-    const costAtReceipt = (unit_price: number) => {
-      const stored = [{ id, inbound_quantity: 1, unit_price }]
-      make('outsourcing_inbound', { task_id, op_type: 1, warehouse_id, product_data: stored })
-      return book.first(taskMove, { flow: flowCodesFor('product', 1) })!.lines[0]!.cost
-    }
-    // A price entered at the receipt is for the work only, unless it is the product's price.
-    expect([costAtReceipt(17), costAtReceipt(5), costAtReceipt(20)]).toEqual([17, 17, 20])
-  },
-)
+test('a price taken over from the product includes the material, also if the price has changed since', () => {
+  const { make, line, stand, pot, payee_id, warehouse_id, book, db, pick } = openWorkshop()
+  book.patch(product, stand, { purchase_price: 17, typed_prices: [{ said: 1, ratio: 1, price: 17 }] })
+  const head = { task_id: 0, task_name: '花架喷漆', payee_id, planned_completion_date: '2026-04-01' }
+  const product_data = [line(stand, 10, { unit_price: 17, has_entered_price: 0 })]
+  const task_id: number = make('outsourcing_save', { ...head, product_data, status: 2 }).id
+  make('task_material_save', { task_id, product_id: pot, unit: '个', quantity: 20, purchase_price: 6 })
+  pick(task_id, 1, 20)
+  new Book(db, book.id, { ...book.actor, now: '2026-03-17 09:00:00' }).save(
+    product,
+    { purchase_price: 20 },
+    stand,
+  )
+  const [{ id }] = make('get_outsourcing_product_list', { task_id }).ProductList
+  make('outsourcing_acceptance_save', { task_id, product_data: [{ id, qualified_quantity: 10 }] })
+  const costAtReceipt = (unit_price: number) => {
+    const stored = [{ id, inbound_quantity: 1, unit_price }]
+    make('outsourcing_inbound', { task_id, op_type: 1, warehouse_id, product_data: stored })
+    return book.first(taskMove, { flow: flowCodesFor('product', 1) })!.lines[0]!.cost
+  }
+  // A price entered at the receipt is for the work only.
+  expect([costAtReceipt(17), costAtReceipt(5)]).toEqual([17, 17])
+})
 
 test("a task with a bill that awaits approval can't be deleted", () => {
   const { make, book, addUser, task_id, info, addExpense } = openTask()

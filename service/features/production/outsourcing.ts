@@ -21,13 +21,7 @@ import {
 import { expenditure } from '../../records/money/bills'
 import { payable } from '../../records/money/debts'
 import { taskRelationTypes } from '../../records/money/taskBills'
-import { defaultPrice } from '../../records/production/defaultPrices'
-import {
-  calculateTaskCost,
-  divideTaskCost,
-  expectedMaterialCost,
-  paidTaskCost,
-} from '../../records/production/taskCosts'
+import { calculateTaskCost, paidTaskCost } from '../../records/production/taskCosts'
 import {
   flowCodesFor,
   maxProductQuantity,
@@ -37,7 +31,6 @@ import {
   parseDirection,
 } from '../../records/production/taskMoves'
 import {
-  type OutProduct,
   type OutTask,
   outProduct,
   outTask,
@@ -185,20 +178,6 @@ function moveProducts(
   const direction = parseDirection(op_type)
   const products = getProducts(book, task)
   const valueOf = parseLineValues(book, products, product_data, 'product_data')
-  // The supplier's price is only for the work, so the cost of the material is added. A price that was taken over from the
-  // product already includes it.
-  const materialCosts = divideTaskCost(book, expectedMaterialCost(book, task), products)
-  const priceWithMaterial = (line: OutProduct, enteredPrice: number) => {
-    const isPlannedPrice = enteredPrice === line.unit_price
-    const includesMaterial = isPlannedPrice ? line.holds_material : enteredPrice === defaultPrice(book, line)
-    return includesMaterial
-      ? { price: enteredPrice }
-      : {
-          price: enteredPrice,
-          cost: enteredPrice + materialCosts.get(line.id)!,
-          has_calculated_price: 1 as const,
-        }
-  }
   moveTaskGoods(
     book,
     { kind: outTask, task },
@@ -209,7 +188,8 @@ function moveProducts(
         line,
         quantity: valueOf(line.id, 'inbound_quantity'),
         maxQuantity: maxProductQuantity(line, direction),
-        ...priceWithMaterial(line, enteredPrice),
+        price: enteredPrice,
+        has_entered_price: enteredPrice === line.unit_price && !line.has_entered_price ? 0 : 1,
       }
     }),
   )

@@ -1,5 +1,4 @@
 import { expect, test } from 'vitest'
-import { rebuildAll } from '../../core/rebuild'
 import { product } from '../../records/goods/products'
 import { openWorkshop } from './workshop.testing'
 
@@ -11,7 +10,7 @@ test("a quick task takes materials out of stock and puts products in; moved line
     date: '2026-03-15',
     status: 3,
     material_data: [line(pot, 20), line(soil, 5)],
-    product_data: [line(stand, 10)],
+    product_data: [line(stand, 10, { has_entered_price: 1 })],
     ...more,
   })
   expect(() => make('rapid_task_save', plan({ material_data: [] }))).toThrow('请选择物料信息')
@@ -88,7 +87,9 @@ test('a product without an entered price costs its materials, also after the pla
   const { id, product_list } = plan([free])
   expect(prices({ product_list })).toEqual([[15, 120]])
   expect(prices(plan([{ ...product_list[0], quantity: 10 }], id, 40))).toEqual([[24, 240]])
-  expect(prices(plan([{ ...product_list[0], purchase_price: 30, amount: 240 }], id))).toEqual([[30, 240]])
+  expect(
+    prices(plan([{ ...product_list[0], purchase_price: 30, amount: 240, has_entered_price: 1 }], id)),
+  ).toEqual([[30, 240]])
   // The form starts with the purchase price of the product, which may be an earlier cost.
   book.save(product, { purchase_price: 9 }, stand)
   expect(prices(plan([{ ...free, purchase_price: 9 }]))).toEqual([[15, 120]])
@@ -110,30 +111,21 @@ test('a product without an entered price costs its materials, also after the pla
   expect(shares()).toEqual([10, 5])
 })
 
-test.each(['new', 'older'])(
-  'after a change, products cost their new share unless a user has entered a price (%s file)',
-  (age) => {
-    const { make, book, db, line, pot, soil, stand } = openWorkshop()
-    const save = (pots: number, product_data: object[], task_id = 0) => {
-      const head = { task_id, task_name: '赶制花架', date: '2026-03-15', status: 3 }
-      const saved = make('rapid_task_save', { ...head, material_data: [line(pot, pots)], product_data })
-      return make('get_rapid_task_info', { task_id: saved.id }).TaskInfo
-    }
-    const withPrice = (product_id: number, purchase_price: number) => line(product_id, 10, { purchase_price })
-    // Older versions didn't calculate the prices of several products.
-    const others = age === 'new' ? [withPrice(soil, 0)] : []
-    const calculated = save(20, [withPrice(stand, 0), ...others])
-    const entered = save(20, [withPrice(stand, 7)])
-    if (age === 'older') {
-      db.exec(`update records set fields = json_remove(fields, '$.calculated_price')`)
-      rebuildAll(db)
-    }
-    // The cost is now divided in another way, and products start with another price.
-    for (const id of [stand, soil])
-      book.save(product, { sale_price: id === stand ? 30 : 10, purchase_price: 7 }, id)
-    const pricesAfterSave = ({ id, product_list }: any) =>
-      save(40, product_list, id).product_list.map(({ purchase_price }: any) => purchase_price)
-    expect(pricesAfterSave(calculated)).toEqual(age === 'new' ? [18, 6] : [24])
-    expect(pricesAfterSave(entered)).toEqual([7])
-  },
-)
+test('after a change, products cost their new share unless a user has entered a price', () => {
+  const { make, book, line, pot, soil, stand } = openWorkshop()
+  const save = (pots: number, product_data: object[], task_id = 0) => {
+    const head = { task_id, task_name: '赶制花架', date: '2026-03-15', status: 3 }
+    const saved = make('rapid_task_save', { ...head, material_data: [line(pot, pots)], product_data })
+    return make('get_rapid_task_info', { task_id: saved.id }).TaskInfo
+  }
+  const withPrice = (product_id: number, purchase_price: number) => line(product_id, 10, { purchase_price })
+  const calculated = save(20, [withPrice(stand, 0), withPrice(soil, 0)])
+  const entered = save(20, [{ ...withPrice(stand, 7), has_entered_price: 1 }])
+  // The cost is now divided in another way, and products start with another price.
+  for (const id of [stand, soil])
+    book.save(product, { sale_price: id === stand ? 30 : 10, purchase_price: 7 }, id)
+  const pricesAfterSave = ({ id, product_list }: any) =>
+    save(40, product_list, id).product_list.map(({ purchase_price }: any) => purchase_price)
+  expect(pricesAfterSave(calculated)).toEqual([18, 6])
+  expect(pricesAfterSave(entered)).toEqual([7])
+})

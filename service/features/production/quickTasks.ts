@@ -5,13 +5,12 @@ import { findProductUnit } from '../../records/goods/goodsLines'
 import { product } from '../../records/goods/products'
 import { numbersToTexts, hidePrices, unitPrices } from '../../records/goods/productReply'
 import { creatorName } from '../../records/office/users'
-import { defaultPrice } from '../../records/production/defaultPrices'
 import {
   calculateTaskCost,
   divideTaskCost,
   expectedMaterialCost,
   listMaterialsWithCost,
-  materialPrice,
+  updateTaskCosts,
 } from '../../records/production/taskCosts'
 import {
   type TaskMove,
@@ -62,22 +61,14 @@ function saveLines(
   }
 }
 
-/**
- * Sets the price of each product to its present cost, unless the user has entered another price. `formerLines` are the products
- * before a save. The form starts with their prices, and for a new line with the purchase price of the product.
- */
-function updateProductPrices(book: Book, task: QuickTask, formerLines?: QuickProduct[]): void {
+/** Sets the price of each product to its present cost, unless the user has entered another price. */
+function updateProductPrices(book: Book, task: QuickTask): void {
   const lines = book.getOwned(task, quickProduct)
   const costs = divideTaskCost(book, expectedMaterialCost(book, task), lines)
-  for (const line of lines) {
-    const { id, measured, purchase_price, quantity } = line
-    const former = (formerLines ?? lines).find((other) => other.id === id && other.measured === measured)
-    const filledInPrice = former ? former.calculated_price : defaultPrice(book, line)
-    const hasEnteredPrice = ![0, filledInPrice].includes(purchase_price)
-    const price = (!hasEnteredPrice && costs.get(id)) || purchase_price
-    const calculated_price = hasEnteredPrice ? 0 : price
-    if (price !== purchase_price || calculated_price !== line.calculated_price)
-      book.patch(quickProduct, id, { purchase_price: price, calculated_price, amount: price * quantity })
+  for (const { id, purchase_price, has_entered_price, quantity } of lines) {
+    const price = (!has_entered_price && costs.get(id)) || purchase_price
+    if (price !== purchase_price)
+      book.patch(quickProduct, id, { purchase_price: price, amount: price * quantity })
   }
 }
 
@@ -87,12 +78,11 @@ function saveQuickTask(fields: RequestFields, context: Context) {
   if (!materials.length) refuse('请选择物料信息')
   if (!products.length) refuse('请选择生产成品')
   const { book } = context
-  const oldTask = Number(fields.task_id) ? book.get(quickTask, fields.task_id) : undefined
-  const formerProducts = oldTask ? book.getOwned(oldTask, quickProduct) : []
   const task = saveTask(quickTask, fields, context) as QuickTask
   saveLines(book, task, taskMaterial, materials)
   saveLines(book, task, quickProduct, products)
-  updateProductPrices(book, task, formerProducts)
+  updateTaskCosts(book, task.id)
+  updateProductPrices(book, task)
   return { id: task.id }
 }
 
@@ -174,7 +164,6 @@ function issueMaterials(fields: RequestFields, { book }: Context) {
       line,
       maxQuantity: maxMaterialQuantity(book, line, direction, Number(warehouse_id) || 0),
       quantity: valueOf(line.id, 'outbound_quantity'),
-      price: materialPrice(book, line),
     })),
   )
   updateProductPrices(book, task)
@@ -191,8 +180,6 @@ function receiveProducts(fields: RequestFields, { book }: Context) {
     fields.product_data,
     'product_data',
   )
-  // Material may have been bought since the task was planned.
-  updateProductPrices(book, task)
   moveTaskGoods(
     book,
     { kind: quickTask, task },
@@ -201,10 +188,10 @@ function receiveProducts(fields: RequestFields, { book }: Context) {
       line,
       maxQuantity: maxProductQuantity(line, direction),
       quantity: valueOf(line.id, 'inbound_quantity'),
-      price: line.purchase_price,
-      has_calculated_price: line.calculated_price === line.purchase_price ? 1 : 0,
+      price: line.has_entered_price ? line.purchase_price : 0,
     })),
   )
+  updateProductPrices(book, task)
 }
 
 export const ProductionService = {

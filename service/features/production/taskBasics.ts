@@ -19,7 +19,7 @@ import {
 import { warehouse } from '../../records/goods/products'
 import { isKeptInStock } from '../../records/goods/stockLedger'
 import { sortProcedures, toProcedureReply } from '../../records/production/boms'
-import { updateReceiptCosts } from '../../records/production/taskCosts'
+import { updateTaskCosts } from '../../records/production/taskCosts'
 import {
   flowCodesFor,
   maxMaterialQuantity,
@@ -191,10 +191,8 @@ function endTask(
     const { stock_in_quantity, quantity: planned } = record as WorkshopTask
     if (stock_in_quantity < planned) refuse('【成品入库数】少于【计划数】，暂时无法进行完工操作 !')
   }
-  if (isCompleted) {
-    requireIssuedMaterial(book, kind, record)
-    updateReceiptCosts(book, kind, record)
-  }
+  if (isCompleted) requireIssuedMaterial(book, kind, record)
+  updateTaskCosts(book, record.id)
   logOperation(book, `${isCompleted ? '完工' : '作废'}${kind.title}`, record.task_no)
 }
 

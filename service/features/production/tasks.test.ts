@@ -95,7 +95,7 @@ test('the receipts of a task share its cost, also if they come in parts or excee
     purchased_sync_price: 1,
   })
   const { employee_id, warehouse_id } = shop
-  const material_data = [line(pot, 10, { purchase_price: 10 })]
+  const material_data = [line(pot, 10, { purchase_price: 10, has_entered_price: 1 })]
   const task_id = begin({ material_data, process_data: [step('组装', 1, { wage: 20 })] })
   for (const quantity of [5, 5, 2]) {
     report(task_id, 0, quantity)
@@ -103,16 +103,16 @@ test('the receipts of a task share its cost, also if they come in parts or excee
     make('task_inbound', { task_id, op_type: 1, warehouse_id, employee_id, quantity, unit_price: '' })
   }
   pick(task_id, 1, 10)
-  // The last two pieces needed no material.
+  // The last two pieces needed no material, so all have become cheaper.
   const { InboundList } = make('get_task_inbound_list', { task_id, op_type: 1 })
-  expect(InboundList.map(({ unit_price }: any) => unit_price)).toEqual([20, 30, 30])
+  expect(InboundList.map(({ unit_price }: any) => unit_price)).toEqual([28.3333, 28.3333, 28.3333])
   expect(info(task_id).amout).toBe('340.00')
   expect(book.get(product, stand).purchase_price).toBe(28.3333)
 })
 
 test('products without an entered price cost their share of the task, whatever others were priced at; returns cost the average', () => {
   const { make, begin, step, line, pot, accept, employee_id, warehouse_id } = openWorkshop()
-  const material_data = [line(pot, 10, { purchase_price: 10 })]
+  const material_data = [line(pot, 10, { purchase_price: 10, has_entered_price: 1 })]
   const task_id = begin({ material_data, process_data: [step('组装', 1, { wage: 20 })] })
   accept(task_id, 10)
   const move = (op_type: number, quantity: number, unit_price: number | '' = '') => {

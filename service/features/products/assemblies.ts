@@ -7,14 +7,20 @@ import {
   int,
   date,
   idOf,
+  defineCostUpdate,
   defineKind,
+  findPeriodLock,
+  price,
   quantity,
   refuse,
   round,
   rows,
   text,
+  updateCosts,
 } from '../../core'
-import { goodsLineFields, stockMovementQuantity } from '../../records/goods/goodsLines'
+import { materialCost } from '../../records/deals/productPrices'
+import { goodsLineFields, quantityInBaseUnit, stockMovementQuantity } from '../../records/goods/goodsLines'
+import { priceModes, toPriceEntries } from '../../records/goods/priceHistory'
 import { type Product, product, warehouse } from '../../records/goods/products'
 import { unitDecimalsLookup } from '../../records/goods/unitDecimals'
 import { parseOpeningStock } from '../../records/goods/openingStock'
@@ -31,11 +37,19 @@ export const assembly = defineKind(
     counts: rows({ warehouse_id: idOf('warehouse'), count: quantity }),
     /** Parts of one product at that time. */
     parts: rows(goodsLineFields),
+    /** What the parts of one product have cost on that day, in yuan. */
+    cost: price,
   },
   {
     title: '组装拆分',
     dataset: 'stock',
     module: 'stock_product_list',
+    costPrices: (record) =>
+      record.op_type === assemblyTypes.assemble
+        ? toPriceEntries({ ...record, price_mode: priceModes.onlyRecord }, [
+            { product_id: record.product_id, quantity: 1, ratio: 1, price: record.cost },
+          ])
+        : [],
     effects: ({ product_id, op_type, counts, parts }) => {
       // Assembling adds the product to the stock and takes out its parts. Splitting does the opposite.
       const sign = op_type === assemblyTypes.assemble ? 1 : -1
@@ -56,6 +70,19 @@ export const assembly = defineKind(
     },
   },
 )
+
+defineCostUpdate(assembly, (record, book) => {
+  const moment = { day: record.date, record: record.id }
+  const cost = round(
+    record.parts.reduce(
+      (sum, part) => sum + quantityInBaseUnit(part) * materialCost(book, part.product_id, moment),
+      0,
+    ),
+    8,
+  )
+  if (cost !== record.cost && !findPeriodLock(book, assembly, record))
+    book.patch(assembly, record.id, { cost })
+})
 
 const isAssembled = ({ product_type, assemble_list }: Product) =>
   assembledProductTypes.includes(product_type) && assemble_list.length > 0
@@ -115,8 +142,21 @@ function assemblyAction(op_type: AssemblyType) {
       if (count > max) refuse(`${warehouse_name}操作库存数量不能大于${max}`)
     }
     if (!counts.length) refuse('请输入库存操作数量')
-    const fieldsToSave = { date: today, product_id: assembled.id, op_type, counts }
-    return { id: book.create(assembly, fieldsToSave, { serverOnly: { parts: assembled.assemble_list } }).id }
+    const { id: product_id, assemble_list } = assembled
+    // Products are taken apart into what they were made of, even if new ones have other parts now.
+    const [lastAssembly] = book.withHiddenRecords.all(assembly, {
+      where: { product_id, op_type: assemblyTypes.assemble },
+      order: '-id',
+      limit: 1,
+    })
+    const parts = (op_type === assemblyTypes.split && lastAssembly?.parts) || assemble_list
+    const saved = book.create(
+      assembly,
+      { date: today, product_id, op_type, counts },
+      { serverOnly: { parts } },
+    )
+    updateCosts(book, assembly, saved)
+    return { id: saved.id }
   })
 }
 

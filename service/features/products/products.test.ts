@@ -246,11 +246,14 @@ test('the service calculates the quantities of assembly parts from their units, 
   stock('SaveProduct', { productId: pot, vice_unit_ratio1: 10, spec: '大号' })
   stock('SaveProductAssemble', { ...holds(1), remark: '春季' })
   expect(stock('GetAssembleInboundProduct', { productId }).assemble_list[0].spec).toBe('大号')
-  stock('SplitProduct', { productId, [`warehouse_stock_${main}`]: 1 })
-  expect(stockOf(pot)).toBe(36)
+  // Those that were made before contain two pots each.
+  stock('SplitProduct', { productId, [`warehouse_stock_${main}`]: 5 })
+  expect(stockOf(pot)).toBe(40)
+  stock('ProductAssembleInbound', { productId, [`warehouse_stock_${main}`]: 1 })
+  expect(stockOf(pot)).toBe(34)
   stock('SaveProductAssemble', holds(2))
-  stock('SplitProduct', { productId, [`warehouse_stock_${main}`]: 1 })
-  expect(stockOf(pot)).toBe(56)
+  stock('ProductAssembleInbound', { productId, [`warehouse_stock_${main}`]: 1 })
+  expect(stockOf(pot)).toBe(14)
 })
 
 test('categories missing in a saved tree aren’t deleted, and products of deleted ones move to the default category', () => {

@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest'
 import { employeeStatuses } from '../../../src/shared/staff'
-import { payStatuses } from '../../../src/shared/wages'
+import { productTypes } from '../../../src/shared/comeTypes'
 import { Book, company as companies, periodLock, periodLockTypes, rightsFor, user } from '../../core'
 import type { Reply } from '../../testing'
 import { department, employee } from '../../records/masterData/staff'
-import { commission, updateCommissions } from '../../records/deals/commissions'
+import { commission } from '../../records/deals/commissions'
 import { type ContractLine, salesContract } from '../../records/deals/contracts'
 import { product } from '../../records/goods/products'
 import { openShop } from '../trade/shop.testing'
@@ -246,7 +246,6 @@ test('commissions of a contract are owed once, for the goods that are delivered'
     }).id
   const sheet = () => contracts('GetContractProfitInfo').ContractProfitInfo
   expect(sheet().sales_commission_amount).toBe('31.30')
-  expect(contracts('GetContractInfo').ContactInfo.is_commission_by_delivery).toBe(1)
   expect(owed()).toEqual([])
   const order = deliver(3)
   expect(owed()).toEqual([['seller', 3.39], ['fitter', 6]]) // prettier-ignore
@@ -294,32 +293,16 @@ test('commissions of a contract are owed once, for the goods that are delivered'
   expect(owed()).toHaveLength(6)
 })
 
-test('commissions that were owed since the approval of a contract are not owed again for its orders', () => {
-  const { book, ask, sign, owed, seller, stock, head, sale, receive } = open()
+test('commissions for services of a contract are owed with its approval, and not again when they are delivered', () => {
+  const { book, sign, owed, pot, stock, head } = open()
+  book.patch(product, pot, { product_type: productTypes.service })
   const contract = book.get(salesContract, sign(1))
+  const earned = [['seller', 11.3], ['fitter', 20]] // prettier-ignore
+  expect(owed()).toEqual(earned)
   const [{ id: contract_product_id, product_id, unit }] = contract.product_list as [ContractLine]
-  // Older versions did this when a contract was saved.
-  updateCommissions(book, contract, { number: contract.contract_no })
-  const [earned] = book.getOwned(contract, commission)
-  book.patch(commission, earned!.id, { status: payStatuses.paid })
-  const goods = { product_id, unit, quantity: 10, sale_price: 10 }
-  const product_data = [{ ...goods, contract_product_id }]
-  const order = stock('SaveSales', { op_type: 1, ...head, contract_id: contract.id, product_data }).id
-  ask('ContractInvoiceService.SaveContract', {
-    contractId: contract.id,
-    product_data: contract.product_list,
-  })
-  expect(owed()).toEqual([['seller', 11.3], ['fitter', 20]]) // prettier-ignore
-  const { ContactInfo } = ask('ContractInvoiceService.GetContractInfo', { contractId: contract.id })
-  expect(ContactInfo.is_commission_by_delivery).toBe(0)
-  expect(book.getOwned(contract, commission)[0]).toMatchObject({
-    employee_id: seller,
-    status: payStatuses.paid,
-  })
-
-  const back = { ...goods, quantity: 5, refund_product_id: sale(order).product_list[0].id }
-  receive(stock('SaveSales', { op_type: 2, ...head, relation_id: order, product_data: [back] }).id, 0)
-  expect(owed().slice(2)).toEqual([['seller', -5.65], ['fitter', -10]]) // prettier-ignore
+  const product_data = [{ contract_product_id, product_id, unit, quantity: 10, sale_price: 10 }]
+  stock('SaveSales', { op_type: 1, ...head, contract_id: contract.id, product_data })
+  expect(owed()).toEqual(earned)
 })
 
 test('commissions of a hidden department count in the total, and stay when others are saved', () => {

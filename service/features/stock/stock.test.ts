@@ -260,6 +260,8 @@ test.each<[when: string, events: () => unknown, potsOnShelf: number]>([
       expect(refusal('StockService.RevokePosting', { checkId: first })).toBe(
         '[花盆]之后又盘点过,请先撤销2026-03-10盘点的过账',
       )
+      const { action_list } = ask('StockService.GetCheckInfo', { checkId: first }).checkInfo
+      expect(action_list.revoke_posting).toBe('0')
       revoke(second)
       revoke(first)
       post(second)

@@ -14,6 +14,7 @@ import { hidePrices } from '../../records/goods/productReply'
 import {
   type StockTake,
   allocation,
+  findLaterCount,
   postStockTake,
   revokeStockTake,
   stockTake,
@@ -67,7 +68,7 @@ export const StockService = {
         action_list: {
           ...allowedActions(book, stockTake, take, hasRight),
           posting: canChangePosting && !take.is_posted ? '1' : '0',
-          revoke_posting: canChangePosting && take.is_posted ? '1' : '0',
+          revoke_posting: canChangePosting && take.is_posted && !findLaterCount(book, take) ? '1' : '0',
         },
       },
     }

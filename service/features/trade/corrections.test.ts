@@ -1,9 +1,12 @@
 import { expect, test } from 'vitest'
 import { continueCostUpdates, periodLock, periodLockTypes } from '../../core'
 import type { Reply } from '../../testing'
+import { project } from '../../records/masterData/projects'
 import { employee } from '../../records/masterData/staff'
 import { commission } from '../../records/deals/commissions'
 import { product, warehouse } from '../../records/goods/products'
+import { income } from '../../records/money/bills'
+import { receivable } from '../../records/money/debts'
 import { openShop } from './shop.testing'
 
 // Corrections of documents that are closed already.
@@ -64,6 +67,17 @@ test('returns follow when seller, cost or commissions of their sale are correcte
   expect(() => correct(salesId, { purchase_price: 6 })).toThrow('已封账')
 })
 
+test('the money of a closed sale moves to its corrected date, with the day on which it is due', () => {
+  const { stock, book, payee_id, sell, receive } = openShop()
+  const salesId = sell(8, { date: '2025-03-10' })
+  receive(salesId, 30, { date: '2025-03-10', account_period: '2025-04-09' })
+  stock('SaveRemark', { data_type: 1, data_id: salesId, date: '2026-03-10' })
+  expect(book.all(receivable, { where: { payee_id } })).toMatchObject([
+    { date: '2026-03-10', account_period: '2026-04-09' },
+  ])
+  expect(book.all(income, { where: { payee_id } })).toMatchObject([{ date: '2026-03-10', money: 30 }])
+})
+
 test('returns follow when another employee gets the commission of their contract', () => {
   const { ask, sell, receive, line, head, payee_id, first, second, returnPots, results } =
     openShopWithSellers()
@@ -79,50 +93,50 @@ test('returns follow when another employee gets the commission of their contract
   expect(results()).toEqual([[-1, 10], [2, 0], [0, 0]]) // prettier-ignore
 })
 
-test('a corrected purchase price reaches the goods that were sold at the wrong one, and no others', () => {
+test('sold goods cost what they did on their day, also if prices are corrected later; entered costs and locked sales stay', () => {
   const { book, db, stock, buy, pay, sell, receive, sale, bought, line, costs } = openShopWithSellers()
-  const sellOn = (date: string) => {
-    const salesId = sell(2, { date })
+  const project_id = book.save(project, { project_name: '门店' }).id
+  const sellOn = (date: string, more: object = {}) => {
+    const salesId = sell(2, { date, ...more })
     receive(salesId, 20)
     return salesId
   }
-  const correctPrice = (purchaseId: number, purchase_price: number) => {
-    const [{ id }] = bought(purchaseId).product_list
-    stock('RevokePurchase', { purchaseId })
-    stock('SavePurchase', { purchaseId, product_data: [line(10, { id, purchase_price })] })
+  const buyOn = (date: string, purchase_price: number) => {
+    const purchaseId = buy(0, { date, product_data: [line(10, { purchase_price })] })
     pay(purchaseId, 0)
-    while (continueCostUpdates(db, '2026-03-15 13:00:00')) continue
+    return purchaseId
   }
-  const purchaseId = buy(0, { product_data: [line(10, { purchase_price: 145 })] })
-  const before = sellOn('2026-03-10')
-  pay(purchaseId, 0)
-  const [locked, sold, entered, reopened] = ['02-10', '03-10', '03-10', '03-10'].map((day) =>
-    sellOn(`2026-${day}`),
-  ) as [number, number, number, number]
-  const returnOf = (salesId: number) => {
+  const purchaseId = buyOn('2026-03-10', 145)
+  const later = buyOn('2026-03-12', 16)
+  const [before, sold, entered, reopened, afterwards] = ['09', '10', '11', '11', '12'].map((day) =>
+    sellOn(`2026-03-${day}`),
+  ) as [number, number, number, number, number]
+  const locked = sellOn('2026-03-10', { project_id })
+  const returns = [locked, sold].map((salesId) => {
     const product_data = [line(1, { refund_product_id: sale(salesId).product_list[0].id })]
-    const id = sell(0, { op_type: 2, relation_id: salesId, product_data })
+    const id = sell(0, { op_type: 2, relation_id: salesId, date: '2026-03-12', product_data })
     receive(id, 10)
     return id
-  }
-  const returns = [locked, sold].map(returnOf)
+  })
   const [{ id }] = sale(entered).product_list
   stock('SaveSalesCommission', { salesId: entered, product_data: [{ id, purchase_price: 20 }] })
-  const later = buy(0, { product_data: [line(10, { purchase_price: 16 })] })
-  pay(later, 0)
-  const afterwards = sellOn('2026-03-10')
-  book.save(periodLock, { type: periodLockTypes.date, date: '2026-03-01' })
-  const all = [before, locked, sold, entered, reopened, afterwards, ...returns]
-  expect(costs(...all)).toEqual([12, 290, 290, 40, 290, 32, -145, -145])
+  book.save(periodLock, { type: periodLockTypes.project, project_id })
+  const all = [before, sold, entered, reopened, afterwards, locked, ...returns]
+  expect(costs(...all)).toEqual([12, 290, 40, 290, 32, 290, -145, -145])
 
   stock('RevokeSales', { salesId: reopened })
-  correctPrice(purchaseId, 14.5)
+  const [{ id: wrongLine }] = bought(purchaseId).product_list
+  stock('RevokePurchase', { purchaseId })
+  stock('SavePurchase', { purchaseId, product_data: [line(10, { id: wrongLine, purchase_price: 14.5 })] })
+  pay(purchaseId, 0)
   receive(reopened, 20)
-  expect(costs(...all)).toEqual([12, 290, 29, 40, 29, 32, -145, -14.5])
-  // A deleted purchase changes nothing that was sold.
+  while (continueCostUpdates(db, '2026-03-15 13:00:00')) continue
+  expect(costs(...all)).toEqual([12, 29, 40, 29, 32, 290, -145, -14.5])
   stock('RevokePurchase', { purchaseId: later })
   stock('DeletePurchase', { purchaseId: later })
-  expect(costs(afterwards)).toEqual([32])
+  expect(costs(afterwards)).toEqual([29])
+  stock('SaveRemark', { data_type: 1, data_id: afterwards, date: '2026-03-08' })
+  expect(costs(afterwards)).toEqual([12])
 })
 
 test('goods that were sold before they were bought get the corrected price of their first purchase, too', () => {
@@ -132,8 +146,11 @@ test('goods that were sold before they were bought get the corrected price of th
   const product_id = book.save(product, { ...goods, opening: [{ warehouse_id, count: 9 }] }).id
   const salesId = sell(0, { product_data: [line(2, { product_id })] })
   receive(salesId, 20)
-  const [first] = [145, 15, 16].map((purchase_price) => {
-    const purchaseId = buy(0, { product_data: [line(5, { product_id, purchase_price })] })
+  const [first] = [145, 15, 16].map((purchase_price, index) => {
+    const purchaseId = buy(0, {
+      date: `2026-03-1${1 + index}`,
+      product_data: [line(5, { product_id, purchase_price })],
+    })
     pay(purchaseId, 0)
     return purchaseId
   }) as [number]

@@ -9,7 +9,6 @@ import {
   balance,
   moneyRight,
   isReservedForCreator,
-  jsonPath,
   moduleOf,
   omit,
   round,
@@ -62,13 +61,10 @@ import {
  * move.
  */
 function toLineReplies(context: Context, { name, stockMoves }: TradeSide, document: Document) {
-  const { book, settings } = context
+  const { book } = context
   const { id, warehouse_id, product_list } = document
   // Until a sale is closed, it shows the costs and commissions that it would get now.
-  const lines =
-    name === 'sales'
-      ? calculateCostsAndCommissions(book, document, settings.sales_order_cost_type)
-      : product_list
+  const lines = name === 'sales' ? calculateCostsAndCommissions(book, document) : product_list
   const canSeeCost = priceVisibility(context).purchase
   const stepType = stockMoves[parseDocumentType(document)]
   const shipsGoods = stockStepSigns[stepType] < 0
@@ -120,7 +116,6 @@ function omitInternalFields(name: TradeSide['name'], line: DocumentLine) {
     'cost',
     'measured',
     'cost_said',
-    'cost_source_id',
     'commission_mode',
   )
   return name === 'sales' ? { ...rest, sale_price } : { ...rest, purchase_price }
@@ -177,17 +172,6 @@ function listLinkedMoney(context: Context, side: TradeSide, document: Document) 
   return listDealMoney(context, side, book.getOwned(document, bills.kind), bookedDebts).lists
 }
 
-/** Returns the numbers of the documents of `otherSide` that were created from a document, such as the purchases for a sale. */
-const findConversionNumbers = ({ withHiddenRecords: book }: Book, { kind }: TradeSide, { id }: Document) =>
-  book
-    .query<{ order_no: string }>(
-      `select fields ->> ${jsonPath(kind, 'order_no')} as order_no from mentions cross join records on id = record
-       where named = @id and book = @book and kind = @kind and deleted = 0
-         and fields ->> ${jsonPath(kind, kind.name === 'purchase' ? 'sales_id' : 'purchase_id')} = @id`,
-      { id, kind: kind.name },
-    )
-    .map(({ order_no }) => order_no)
-
 function toDetailReply(side: TradeSide, document: Document, context: Context) {
   requireVisibleQuotation(context, document)
   const { book, hasRight } = context
@@ -242,7 +226,6 @@ function toDetailReply(side: TradeSide, document: Document, context: Context) {
     ...(isMemberSale && !isClosed && pointsPaymentReply(book, document)),
     refund_list: toLinkedDocuments(returns),
     source_list: toLinkedDocuments(originalDocument ? [originalDocument] : []),
-    conversion_numbers: findConversionNumbers(book, otherSide, document),
     ...approvalTrail(book.approval(kind, document.id)),
     action_list: {
       ...allowed,

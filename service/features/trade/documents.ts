@@ -30,6 +30,7 @@ import {
   user as users,
   formatAmount,
   isAdministrator,
+  updateCosts,
 } from '../../core'
 import type { Filter } from '../../core/query'
 import { isAvailable } from '../../core/references'
@@ -47,9 +48,10 @@ import {
   usesPurchaseList,
   documentSign,
 } from '../../records/deals/documents'
-import { updateCommissions } from '../../records/deals/commissions'
+import { commissionModes, updateCommissions } from '../../records/deals/commissions'
 import { toFormerLines } from '../../records/deals/lineCosts'
 import { collectPriceChanges } from '../../records/deals/priceChanges'
+import { redateMoney } from '../../records/deals/payment'
 import { parsePurchaseListReference } from '../../records/deals/purchaseBills'
 import { replaceSeller, updateReturns } from '../../records/deals/returnedSales'
 import { requireMember } from '../../records/members/members'
@@ -150,7 +152,26 @@ export function saveDocument({ book }: Pick<Context, 'book'>, side: TradeSide, f
   )
   if (stored) updateMovedGoods(book, stored, saved)
   requireUniqueCustomFields(book, kind, saved)
-  return saved
+  return stored && side.name === 'sales' ? dropOutdatedCommissions(book, stored, saved) : saved
+}
+
+/** Commissions that a user has entered for a line end when its quantity, amount or employee changes. */
+function dropOutdatedCommissions(book: Book, former: Document, saved: Document): Document {
+  const isOutdated = (line: DocumentLine) => {
+    const old = former.product_list.find(({ id }) => id === line.id)
+    return (
+      !!line.commission_mode &&
+      (old?.quantity !== line.quantity ||
+        old.amount !== line.amount ||
+        former.employee_id !== saved.employee_id)
+    )
+  }
+  if (!saved.product_list.some(isOutdated)) return saved
+  return book.patch(tradeSides.sales.kind, saved.id, {
+    product_list: saved.product_list.map((line) =>
+      isOutdated(line) ? { ...line, commission_mode: commissionModes.calculated } : line,
+    ),
+  })
 }
 
 function saveAndDeliver(context: Context, side: TradeSide, fields: RequestFields) {
@@ -388,6 +409,8 @@ function saveRemarks(context: Context, fields: RequestFields) {
     updateCommissions(book, changed, { number: document.order_no, isReturn: isReturn(document) })
   if (hasNewSeller) updateReturns(book, changed, document)
   updateMovedGoods(book, document, changed)
+  redateMoney(book, side, changed, document.date)
+  if (changed.date !== document.date) updateCosts(book, side.kind, changed)
   logOperation(book, `修改${side.kind.variantTitles![parseDocumentType(document)]}备注`, document.order_no)
 }
 

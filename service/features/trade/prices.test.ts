@@ -10,6 +10,13 @@ import { costPrice } from '../../records/goods/costPrices'
 import { closeDocument } from './closing'
 import { openShop } from './shop.testing'
 
+/** Opens the shop with a function that returns what the first line of a sale has cost for one unit. It sells more than it has. */
+function openShopWithCosts(settings: object = {}) {
+  const shop = openShop({ sales_minus: 1, ...settings })
+  const costOf = (salesId: number) => Number(shop.sale(salesId).product_list[0].purchase_price)
+  return { ...shop, costOf }
+}
+
 test('the cost price is the latest purchase price or the one entered since, also after late or reopened purchases', () => {
   for (let seed = 1; seed <= 12; seed++) {
     const { upTo, one } = seededRandom(seed)
@@ -59,7 +66,7 @@ test('the product page, the next sale, the stock and reports show the same cost 
     return (after - before).toFixed(2)
   }
   const sold = (id: number) => {
-    const salesId = sell(0, { product_data: [line(1, { product_id: id, unit: '' })] })
+    const salesId = sell(0, { date: '2026-03-15', product_data: [line(1, { product_id: id, unit: '' })] })
     receive(salesId, 0)
     const { purchase_price } = stock('GetSalesProfitInfo', { salesId }).SalesProfitInfo
     stock('RevokeSales', { salesId })
@@ -133,55 +140,49 @@ test('a discount on a purchase reduces the cost of its goods, and a return takes
   expect(costs()[1]).toBe(6)
 })
 
-test.each(['with', 'without'])(
-  'a wrong purchase price has no effect any more once all goods were sent back, %s an original order',
-  (way) => {
-    const { buy, pay, sell, receive, stock, bought, book, pot, line, typed, warehouse_id } = openShop()
-    const costs = () => [
-      Number(book.get(product, pot).purchase_price),
-      ...[costTypes.latestPurchase, costTypes.averagePurchase].map((type) =>
-        Math.round(calculateCostPrice(book, pot, type)),
-      ),
-    ]
-    const stand = book.save(product, {
-      product_name: '花架',
-      unit: '个',
-      category_id: typed('producttype'),
-      opening: [{ warehouse_id, count: 9 }],
-    }).id
-    const soldBefore = sell(0, { product_data: [line(2, { product_id: stand })] })
-    receive(soldBefore, 20)
-    const costOfSale = () =>
-      stock('GetSalesProfitInfo', { salesId: soldBefore }).SalesProfitInfo.purchase_price
+test('a wrong purchase price has no effect any more once all goods were sent back', () => {
+  const { buy, pay, sell, receive, stock, bought, book, pot, line, typed, warehouse_id } = openShop()
+  const costs = () => [
+    Number(book.get(product, pot).purchase_price),
+    ...[costTypes.latestPurchase, costTypes.averagePurchase].map((type) =>
+      Math.round(calculateCostPrice(book, pot, type)),
+    ),
+  ]
+  const stand = book.save(product, {
+    product_name: '花架',
+    unit: '个',
+    category_id: typed('producttype'),
+    opening: [{ warehouse_id, count: 9 }],
+  }).id
+  const soldBefore = sell(0, { product_data: [line(2, { product_id: stand })] })
+  receive(soldBefore, 20)
+  const costOfSale = () => stock('GetSalesProfitInfo', { salesId: soldBefore }).SalesProfitInfo.purchase_price
 
-    const wrong = { purchase_price: 145 }
-    const purchaseId = buy(0, { product_data: [line(10, wrong), line(10, { ...wrong, product_id: stand })] })
-    pay(purchaseId, 0)
-    expect([...costs(), costOfSale()]).toEqual([145, 145, 34, '290.00'])
-    receive(sell(5), 50)
-    const lines = bought(purchaseId).product_list
-    const sendBack = (quantity: number) => {
-      const hasOrder = way === 'with'
-      const product_data = lines.map(({ id, product_id }: { id: number; product_id: number }) =>
-        line(quantity, { ...wrong, product_id, refund_product_id: hasOrder ? id : 0 }),
-      )
-      const relation_id = hasOrder ? purchaseId : 0
-      const returnId = buy(0, { op_type: 2, relation_id, date: '2026-03-12', product_data })
-      pay(returnId, 0, { op_type: 2 })
-      return returnId
-    }
-    sendBack(4)
-    expect([...costs(), costOfSale()]).toEqual([145, 145, 24, '290.00'])
-    const lastReturn = sendBack(6)
-    expect([...costs(), costOfSale()]).toEqual([6, 6, 6, '0.00'])
-    stock('RevokePurchase', { purchaseId: lastReturn })
-    expect([...costs(), costOfSale()]).toEqual([145, 145, 24, '290.00'])
-    pay(lastReturn, 0, { op_type: 2 })
-    const right = { purchase_price: 14.5 }
-    pay(buy(0, { product_data: [line(10, right), line(10, { ...right, product_id: stand })] }), 0)
-    expect([...costs(), costOfSale()]).toEqual([14.5, 15, 8, '29.00'])
-  },
-)
+  const wrong = { purchase_price: 145 }
+  const purchaseId = buy(0, { product_data: [line(10, wrong), line(10, { ...wrong, product_id: stand })] })
+  pay(purchaseId, 0)
+  expect([...costs(), costOfSale()]).toEqual([145, 145, 34, '290.00'])
+  receive(sell(5), 50)
+  const lines = bought(purchaseId).product_list
+  const sendBack = (quantity: number) => {
+    const product_data = lines.map(({ id, product_id }: { id: number; product_id: number }) =>
+      line(quantity, { ...wrong, product_id, refund_product_id: id }),
+    )
+    const returnId = buy(0, { op_type: 2, relation_id: purchaseId, date: '2026-03-12', product_data })
+    pay(returnId, 0, { op_type: 2 })
+    return returnId
+  }
+  sendBack(4)
+  expect([...costs(), costOfSale()]).toEqual([145, 145, 24, '290.00'])
+  const lastReturn = sendBack(6)
+  expect([...costs(), costOfSale()]).toEqual([6, 6, 6, '0.00'])
+  stock('RevokePurchase', { purchaseId: lastReturn })
+  expect([...costs(), costOfSale()]).toEqual([145, 145, 24, '290.00'])
+  pay(lastReturn, 0, { op_type: 2 })
+  const right = { purchase_price: 14.5 }
+  pay(buy(0, { product_data: [line(10, right), line(10, { ...right, product_id: stand })] }), 0)
+  expect([...costs(), costOfSale()]).toEqual([14.5, 15, 8, '29.00'])
+})
 
 test('goods that were sold before they were bought cost the first price that is entered', () => {
   for (const purchased_sync_price of [1, 2]) {
@@ -248,10 +249,57 @@ test('the first price reaches the latest sales at once and older ones in steps, 
   expect(costs()).toEqual([0, 140, -70, 140])
   stock('RevokePurchase', { purchaseId: wrong })
   // The second price doesn't change what the first one still has to reach.
-  for (const purchase_price of [7, 8])
-    pay(buy(0, { product_data: [line(5, { ...stand, purchase_price })] }), 0)
+  for (const [day, purchase_price] of [
+    [11, 7],
+    [12, 8],
+  ])
+    // prettier-ignore
+    pay(buy(0, { date: `2026-03-${day}`, product_data: [line(5, { ...stand, purchase_price })] }), 0)
   finishUpdate()
   expect(costs()).toEqual([0, 14, -7, 14])
+})
+
+test('the average cost contains all goods that came in with a price, and none that have left', () => {
+  const { buy, pay, sell, receive, stock, line, head, costOf } = openShopWithCosts({
+    sales_order_cost_type: 2,
+  })
+  const sellOn = (date: string) => {
+    const salesId = sell(1, { date })
+    receive(salesId, 0)
+    return salesId
+  }
+  stock('SaveOutbound', { ...head, product_data: [line(30)] }) // 10 of 40 pots for 6 yuan are left
+  stock('SaveInbound', { ...head, product_data: [line(10, { purchase_price: 8 })] })
+  const purchaseId = buy(20, { date: '2026-03-11', product_data: [line(20, { purchase_price: 145 })] })
+  const [before, after] = [sellOn('2026-03-10'), sellOn('2026-03-11')]
+  pay(purchaseId, 0)
+  expect([before, after].map(costOf)).toEqual([7, 77.76923077])
+  stock('RevokePurchase', { purchaseId })
+  stock('DeletePurchase', { purchaseId })
+  expect([before, after].map(costOf)).toEqual([7, 7])
+})
+
+test('sets cost what their parts did when they were assembled, and pieces a share of a box whose price was entered', () => {
+  const { buy, pay, sell, receive, stock, line, typed, warehouse_id, pot, costOf } = openShopWithCosts()
+  const category_id = typed('producttype')
+  const saveSet = (product_id: number, productId?: number): number => {
+    const fields = { productId, product_name: '礼盒', category_id, unit: '套' }
+    return stock('SaveProductAssemble', { ...fields, product_data: [{ product_id, unit: '', quantity: 2 }] })
+      .id
+  }
+  const set = saveSet(pot)
+  stock('ProductAssembleInbound', { productId: set, [`warehouse_stock_${warehouse_id}`]: 10 })
+  const box = { is_multi_unit: 1, vice_unit1: '箱', vice_unit_ratio1: 12, vice_unit_purchase_price1: 36 }
+  const screw = stock('SaveProduct', { product_name: '螺丝', category_id, unit: '个', ...box }).id
+  saveSet(screw, set)
+  const costs = [set, screw].map((product_id) => {
+    const salesId = sell(0, { date: '2026-03-15', product_data: [line(1, { product_id, unit: '' })] })
+    receive(salesId, 0)
+    return salesId
+  })
+  expect(costs.map(costOf)).toEqual([12, 3])
+  pay(buy(5, { date: '2026-03-14', product_data: [line(5, { purchase_price: 9 })] }), 0)
+  expect(costs.map(costOf)).toEqual([18, 3])
 })
 
 test('goods that were sold don’t count in the average cost price', () => {
@@ -268,7 +316,7 @@ test('emptying a price removes the entered one: the latest other price applies, 
   const { buy, pay, stock, book, pot, line } = openShop()
   const bought = buy(0, { date: '2026-03-12', product_data: [line(1)] })
   pay(bought, 0)
-  const costs = () => [book.get(product, pot).purchase_price, costPrice(book, pot, '2026-03-11')]
+  const costs = () => [book.get(product, pot).purchase_price, costPrice(book, pot, { day: '2026-03-11' })]
   const type = (purchase_price: number | '') => stock('SaveProduct', { productId: pot, purchase_price })
   type(8)
   expect(costs()).toEqual([8, 6])
@@ -282,7 +330,7 @@ test('emptying a price removes the entered one: the latest other price applies, 
 test("if purchases don't set prices, sales use the latest purchase price, not the one entered since", () => {
   const { buy, pay, sell, receive, stock, book, pot, line } = openShop({ purchased_sync_price: 2 })
   const cost = () => {
-    const salesId = sell(1)
+    const salesId = sell(1, { date: '2026-03-15' })
     receive(salesId, 10)
     return stock('GetSalesProfitInfo', { salesId }).SalesProfitInfo.purchase_price
   }

@@ -10,7 +10,6 @@ import {
   rightsFor,
   periodLock,
 } from '../../core'
-import { rebuildAll } from '../../core/rebuild'
 import { account } from '../../records/masterData/accounts'
 import { category } from '../../records/masterData/categories'
 import { counterparty } from '../../records/masterData/counterparties'
@@ -215,6 +214,29 @@ test.each([
     }
   }
   expect(sale(salesId)).toMatchObject({ total_amount: '11.29', amount_balance: open })
+})
+
+test('pots from a box that was sold can come back one by one, at the cost and price of the box', () => {
+  const { book, pot, line, sell, receive, sale } = openShop()
+  book.patch(product, pot, { is_multi_unit: 1, vice_unit1: '箱', vice_unit_ratio1: 12 })
+  const relation_id = sell(0, { product_data: [line(2, { unit: '箱', sale_price: 100 })] })
+  receive(relation_id, 0)
+  const [{ id: refund_product_id }] = sale(relation_id).product_list
+  const giveBack = (quantity: number, unit: string, sale_price: number) => {
+    const product_data = [line(quantity, { unit, sale_price, refund_product_id })]
+    const id = sell(0, { op_type: 2, relation_id, product_data })
+    receive(id, 0)
+    return sale(id)
+  }
+  expect(giveBack(7, '个', 8.33333333)).toMatchObject({
+    total_amount: '58.33',
+    product_list: [{ purchase_price: 6 }],
+  })
+  expect(() => giveBack(2, '箱', 100)).toThrow('退货数量不能大于销售数量')
+  // The last goods settle the cents.
+  giveBack(1, '箱', 100)
+  expect(giveBack(5, '个', 8.33333333).total_amount).toBe('41.67')
+  expect(sale(relation_id)).toMatchObject({ amount_balance: '0.00', action_list: { refund: '0' } })
 })
 
 test('a new order starts with the employee of the last one, until the company switches that off', () => {
@@ -440,23 +462,6 @@ test('a price is removed with its purchase, and the latest one by date or entere
   expect(prices()).toEqual([7.5, ''])
 })
 
-test.each([
-  ['typed before', '[{"since":"2026-03-01","price":6}]', 6],
-  ['typed before, and the same', '[{"since":"2026-03-01","price":70}]', 70],
-  ['noted with an edit since', '[{"since":"2026-03-01","price":6},{"since":"2026-03-15","price":70}]', 6],
-  ['never typed', '[]', ''],
-])('prices of an older version have no source: one %s', (_, known, left) => {
-  const { buy, pay, stock, book, pot, line, db } = openShop()
-  const purchaseId = buy(1, { date: '2026-03-14', product_data: [line(1, { purchase_price: 70 })] })
-  pay(purchaseId, 0)
-  const old = `json_remove(json_set(fields, '$.purchase_prices', json('${known}')), '$.typed_prices')`
-  db.exec(`update records set add_time = '2026-03-01 09:00:00', fields = ${old} where id = ${pot}`)
-  rebuildAll(db)
-  expect(book.get(product, pot)).toMatchObject({ purchase_price: 70 })
-  stock('RevokePurchase', { purchaseId })
-  expect(book.get(product, pot).purchase_price).toBe(left)
-})
-
 test('a stored document keeps its lines, records price changes, and waits for approval', () => {
   const { buy, stock, bought, line, head, book, addUser, pay } = openShop()
   const id = buy(3)
@@ -479,18 +484,6 @@ test('a stored document keeps its lines, records price changes, and waits for ap
   chief.ask('StockService.AuditPurchase', { purchaseId: waits, auditType: 1 })
   pay(waits, 0)
   expect(bought(waits).order_status).toBe(2)
-})
-
-test('a document names those that were created from it for the other side, until they are deleted', () => {
-  const { buy, sell, sale, bought, stock } = openShop()
-  const salesId = sell(2)
-  const [first, second] = [buy(2, { sales_id: salesId }), buy(2, { sales_id: salesId })]
-  buy(2)
-  sell(1, { purchase_id: first })
-  expect(sale(salesId).conversion_numbers).toEqual([first, second].map((id) => bought(id).order_no))
-  expect([first, second].map((id) => bought(id).conversion_numbers.length)).toEqual([1, 0])
-  stock('DeletePurchase', { purchaseId: second })
-  expect(sale(salesId).conversion_numbers).toEqual([bought(first).order_no])
 })
 
 test("a document that was changed meanwhile can't be closed, reopened or remarked", () => {
@@ -638,7 +631,11 @@ test('the lines of a sale contain cost prices, commissions and installation fees
   pay(buy(1), 0)
   expect(line().purchase_price).toBe(7)
   receive(id, 0)
-  pay(buy(1, { product_data: [{ product_id: pot, unit: '个', quantity: 1, purchase_price: 9 }] }), 0)
+  const later = {
+    date: '2026-03-11',
+    product_data: [{ product_id: pot, unit: '个', quantity: 1, purchase_price: 9 }],
+  }
+  pay(buy(1, later), 0)
   expect(line().purchase_price).toBe(7)
   const clerk = addUser(rightsFor(['stock_sale_list'], ['show', 'view', 'add']))
   expect(
@@ -692,9 +689,9 @@ test('a sale that is closed again keeps its costs, and its commissions if its go
     return before
   }
   expect(again()).toEqual([[5, 3, other]])
-  // More pieces have the same cost, also in a new line. The commission depends on the amount.
+  // Goods that are entered again in a new line get their present cost. The commission depends on the amount.
   const forged = { cost: 1, former_lines: [{ product_id: pot, unit: '个', cost: 1 }] }
-  expect(again({ product_data: [line(6, forged)], ...forged })).toEqual([[5, 3, seller]])
+  expect(again({ product_data: [line(6, forged)], ...forged })).toEqual([[9, 3, seller]])
   const care = { product_name: '养护', product_type: 5, category_id: typed('producttype'), unit: '个' }
   const product_id = book.save(product, { ...care, purchase_price: 8 }).id
   expect(again({ product_data: [line(6, { product_id })] })).toEqual([[8, 0, seller]])

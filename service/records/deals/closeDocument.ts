@@ -18,7 +18,6 @@ import { updateDeliveryCommissions } from './contractCommissions'
 import { salesContract } from './contracts'
 import { calculateCostsAndCommissions } from './lineCosts'
 import { type Document, stockModes } from './documents'
-import { findSentBackPurchase } from './sentBackGoods'
 import { type TradeSide, parseDocumentType } from './tradeSides'
 
 // To close a document, first its money is booked (`payment.ts`), then its goods move, with their cost prices.
@@ -58,10 +57,7 @@ export function closeAndMoveGoods(book: Book, side: TradeSide, document: Documen
     former_commissions: [],
     former_packages: [],
     price_mode: document.price_mode || priceMode(book),
-    ...(name === 'purchase' && { sent_back_id: findSentBackPurchase(book, document) }),
-    ...(name === 'sales' && {
-      product_list: calculateCostsAndCommissions(book, document, settings.sales_order_cost_type),
-    }),
+    ...(name === 'sales' && { product_list: calculateCostsAndCommissions(book, document) }),
   })
   const manualCommissions = [...listManualCommissions(book, closed), ...document.former_commissions]
   updateCommissions(

@@ -188,13 +188,6 @@ export const listManualCommissions = (book: Book, deal: Pick<BaseRecord, 'id'>) 
   book.getOwned(deal, commission).filter(({ earning: typeCode }) => !typeCode)
 
 /**
- * Returns whether employees have earned the commissions of a contract with its approval, as in older versions. Its deliveries
- * earn nothing then.
- */
-export const hasEarnedCommissions = (book: Book, contract: Pick<BaseRecord, 'id'>) =>
-  book.getOwned(contract, commission).some(({ earning: typeCode }) => typeCode > 0)
-
-/**
  * Recalculates the commissions of a document or contract from its lines, and saves them. Call it whenever the lines change.
  * - `number`: the document number, for the remark
  * - `isReturn`: true for a return, whose commissions are negative

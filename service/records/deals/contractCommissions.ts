@@ -1,12 +1,11 @@
 import { auditStatuses } from '../../../src/shared/approvals'
 import { documentTypes, orderStatuses } from '../../../src/shared/documents'
 import { type Book, findPeriodLock, pickFields, round } from '../../core'
+import { isKeptInStock } from '../goods/stockLedger'
 import {
   type LineCommissions,
-  commission,
   commissionFields,
   commissionModes,
-  hasEarnedCommissions,
   listManualCommissions,
   updateCommissions,
 } from './commissions'
@@ -14,8 +13,9 @@ import { type Contract, type ContractLine } from './contracts'
 import { type Document, type DocumentLine, sales } from './documents'
 import { findReturns, updateReturns } from './returnedSales'
 
-// Commissions of sales contracts. The lines of a contract contain their amounts. Employees earn them with the orders that
-// deliver the contract: each order earns its share. Commissions that users enter for the whole contract belong to the contract.
+// Commissions of sales contracts. The lines of a contract contain their amounts. Employees earn them for services with the
+// approval of the contract, and for goods with the orders that deliver the contract: each order earns its share. Commissions that
+// users enter for the whole contract belong to the contract.
 
 /**
  * Saves the commissions that belong to a sales contract itself. Call `updateDeliveryCommissions` afterwards if the lines of the
@@ -27,13 +27,17 @@ export function updateContractCommissions(
   contract: Contract,
   manualCommissions: object[] = listManualCommissions(book, contract),
 ): void {
-  if (hasEarnedCommissions(book, contract))
-    updateCommissions(book, contract, { number: contract.contract_no }, manualCommissions)
-  else book.replaceOwned(contract, commission, manualCommissions)
+  const services = contract.product_list.filter(({ product_type }) => !isKeptInStock(product_type))
+  updateCommissions(
+    book,
+    { ...contract, product_list: services },
+    { number: contract.contract_no },
+    manualCommissions,
+  )
 }
 
 /**
- * Divides the commissions of a sales contract among the orders that have delivered it so far. Call it whenever an order
+ * Divides the commissions for goods of a sales contract among the orders that have delivered them so far. Call it whenever an order
  * delivers the contract, or the commissions of the contract change. Commissions that a user has entered for an order stay.
  * Returns of the orders give back their part.
  *
@@ -57,11 +61,6 @@ export function updateDeliveryCommissions(
   const isLocked = (delivery: Document) =>
     [delivery, ...findReturns(book, delivery)].some((each) => findPeriodLock(book, sales, each))
   const canChange = (delivery: Document) => refusesLocked || !isLocked(delivery)
-  // The deliveries earn nothing then, but their returns still give back a part of what the contract has earned.
-  if (hasEarnedCommissions(book, contract)) {
-    for (const delivery of deliveries.filter(canChange)) updateReturns(book, delivery)
-    return
-  }
   const contractLines = new Map(contract.product_list.map((line) => [line.id, line]))
   const deliveredQuantities = new Map<number, number>()
   for (const delivery of deliveries) {
@@ -88,7 +87,8 @@ export function updateDeliveryCommissions(
  */
 function calculateShare(line: ContractLine, { from, to }: { from: number; to: number }): LineCommissions {
   const amountUntil = (total: number, quantity: number) => round((total * quantity) / (line.quantity || 1))
-  const shareOf = (total: number) => round(amountUntil(total, to) - amountUntil(total, from))
+  const shareOf = (total: number) =>
+    isKeptInStock(line.product_type) ? round(amountUntil(total, to) - amountUntil(total, from)) : 0
   return {
     ...pickFields(commissionFields, line),
     sales_commission_amount: shareOf(line.sales_commission_amount),

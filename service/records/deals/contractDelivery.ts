@@ -1,5 +1,4 @@
 import { isApproved } from '../../../src/shared/approvals'
-import { contractAmountTypes } from '../../../src/shared/documents'
 import { prorate } from '../../../src/shared/documentTotals'
 import { type Book, refuse, round } from '../../core'
 import { findProductUnit } from '../goods/goodsLines'
@@ -27,28 +26,24 @@ export function findContractToDeliver(
 }
 
 /**
- * Returns the lines of a contract with the prices at which they are delivered. If a user has entered the amount of the
- * contract, each line gets its share of it, so that the orders add up to what is paid. The shares are in proportion to the
- * amounts of the lines, or to the usual prices of their goods if the contract has no prices.
+ * Returns the prices for the lines that a contract still has to deliver, if a user has entered the amount of the contract. `amount`
+ * is what earlier deliveries haven't charged of it, before discount. The lines share it, so that the orders add up to what is
+ * paid. The shares are in proportion to the agreed amounts, or to the usual prices of the goods if the lines have no prices.
  */
-export function withDeliveryPrices(
+export function divideContractAmount(
   book: Book,
   { priceField }: TradeSide,
-  { contract_amount_type, total_amount, discount_amount, product_list }: Contract,
+  amount: number,
+  lines: ContractLine[],
 ): ContractLine[] {
-  if (contract_amount_type !== contractAmountTypes.entered) return product_list
+  const agreedAmount = ({ sale_price, tax_rate, quantity }: ContractLine) =>
+    sale_price * (1 + tax_rate / 100) * quantity
   const usualAmount = ({ product_id, unit, ratio, quantity }: ContractLine) => {
     const goods = book.withHiddenRecords.get(product, product_id, { includeDeleted: true })
     const unitIndex = findProductUnit(goods, unit)?.unitIndex ?? 0
     return Number(unitPrices(goods, unitIndex, ratio)[priceField]) * quantity
   }
-  const lines = product_list.filter(({ quantity }) => quantity > 0)
-  const amounts = lines.map(({ amount }) => amount)
-  // The orders deduct the discount.
-  const shares = prorate(
-    total_amount + discount_amount,
-    amounts.some(Boolean) ? amounts : lines.map(usualAmount),
-  )
+  const shares = prorate(amount, lines.map(lines.some(agreedAmount) ? agreedAmount : usualAmount))
   return lines.map((line, index) => {
     const priceWithTax = shares[index]! / line.quantity
     return { ...line, sale_price: round(priceWithTax / (1 + line.tax_rate / 100), 8) }

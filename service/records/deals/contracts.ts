@@ -2,7 +2,6 @@ import { calculateDocumentTotals, calculateLineTotals } from '../../../src/share
 import { auditStatuses, isApproved, approvalCodes } from '../../../src/shared/approvals'
 import { contractTypes, contractAmountTypes } from '../../../src/shared/documents'
 import { shareTypes } from '../../../src/shared/shares'
-import { costTypes } from '../../../src/shared/settings'
 import {
   type Book,
   type StoredRecord,
@@ -14,7 +13,6 @@ import {
   money,
   serverOnly,
   refuse,
-  round,
   text,
   formatAmount,
 } from '../../core'
@@ -22,11 +20,10 @@ import { resolveLineUnits } from '../goods/goodsLines'
 import { deriveInvoicedAmount, invoiceFields, invoiceEffects } from '../money/invoicing'
 import { calculateLineCommissions } from './commissions'
 import { contractEffects, contractFlows } from './contractLedgers'
-import { calculateCostPrice } from './productPrices'
+import { soldCost } from './productPrices'
 import { dealFields, summarizeLines, dealLineFields } from './documents'
 import { profitLinkEffects } from './profitLinks'
 import { purchaseListEffects } from './purchaseBills'
-import { withLaterCosts } from './unknownCosts'
 
 // Contracts with customers and suppliers. Orders deliver them, and bills and debts are booked for them.
 
@@ -82,14 +79,14 @@ function defineContractKind(side: 'sales' | 'purchase', title: string, approvalC
     { hasNewGoods }: { hasNewGoods: boolean },
   ): ContractLine {
     if (!isSale) return line
-    const { product_id, unit, quantity, ratio, amount } = line
-    const costType = book.settings.sales_order_cost_type || costTypes.latestPurchase
-    const cost = hasNewGoods ? round(calculateCostPrice(book, product_id, costType) * ratio, 8) : line.cost
+    const { product_id, unit, quantity, amount } = line
+    const cost_said = hasNewGoods ? 0 : line.cost_said
+    const cost = cost_said ? line.cost : soldCost(book, contract, line)
     const commissionBasis = [product_id, unit, quantity, amount, contract.employee_id].join(' ')
     const hasCurrentCommissions = line.reckoned === commissionBasis
-    if (hasCurrentCommissions) return { ...line, cost }
+    if (hasCurrentCommissions) return { ...line, cost, cost_said }
     const commissions = calculateLineCommissions(book, line, contract, line.technical_erector_id)
-    return { ...line, cost, ...commissions, reckoned: commissionBasis }
+    return { ...line, cost, cost_said, ...commissions, reckoned: commissionBasis }
   }
 
   return defineKind(name, shape, {
@@ -112,13 +109,11 @@ function defineContractKind(side: 'sales' | 'purchase', title: string, approvalC
     number: 'contract_no',
     category_id: 'channel_source_id',
     pieces: 'quantity',
+    // An approved contract can be changed as far as deliveries and booked money allow, if the company wants it.
     lockReason(contract, book) {
-      // Without an approval process, a contract can be edited as far as deliveries and booked money allow.
       const wasApprovedByUsers = isApproved(contract) && book.approval(kinds.get(name)!, contract.id)
-      if (!wasApprovedByUsers) return
-      const canEditApproved = book.settings.contract_audited_edit === 1
-      if (!canEditApproved) return '该合同已审核,不能修改或删除'
-      if (hasDeliveriesOrBills(book, contract)) return '该合同已交付或已处理财务,不能修改或删除'
+      if (wasApprovedByUsers && book.settings.contract_audited_edit !== 1)
+        return '该合同已审核,不能修改或删除'
     },
     deriveFields(contract, book) {
       const { discount_amount: discount, contract_amount_type } = contract
@@ -143,7 +138,6 @@ function defineContractKind(side: 'sales' | 'purchase', title: string, approvalC
         total_amount: money.parse(isEntered ? contract.total_amount : sums.total, '合同金额'),
       }
     },
-    ...(isSale && { fieldsWithCost: withLaterCosts }),
     immediateEffects: ({ product_list }) => (isSale ? [] : purchaseListEffects(product_list)),
     effects: (contract) => [
       ...contractEffects(contract),

@@ -50,7 +50,6 @@ const serviceFields = [
   'cancelled_goods',
   'dated',
   'price_mode',
-  'sent_back_id',
 ] as const
 
 /**

@@ -28,7 +28,6 @@ import {
   rows,
   text,
   formatAmount,
-  startCostUpdate,
 } from '../../core'
 import type { ModuleKey } from '../../../src/shared/rights'
 import { auditStatuses, approvalCodes } from '../../../src/shared/approvals'
@@ -45,13 +44,12 @@ import {
 import { cancelledGoodsRows } from '../goods/stockSteps'
 import { toPriceEntries } from '../goods/priceHistory'
 import { debtFlows } from '../money/debts'
-import { commissionFields } from './commissions'
+import { commissionFields, commissionModes } from './commissions'
 import { contractDeliveryEffects } from './contractLedgers'
 import { profitLinkEffects, profitFields } from './profitLinks'
 import { purchaseListEffects } from './purchaseBills'
 import { roundingDifferenceLookup } from './returnRounding'
-import { findSentBackDays } from './sentBackGoods'
-import { updateUnknownCosts, withLaterCosts } from './unknownCosts'
+import { findSentBackLines } from './sentBackGoods'
 
 // Documents: sales, purchases, their returns, and quotations. A document moves goods and money only when it is closed.
 
@@ -86,26 +84,18 @@ export const dealLineFields = {
   /** With tax. */
   amount: price,
   remark: text,
-  /** Cost price of one unit, calculated when the document was closed. */
+  /** Cost price of one unit, see `soldCost`. */
   cost: serverOnly(price),
-  /** 1: the cost was unknown then, and comes from the first price entered since. */
-  cost_later: serverOnly(int),
+  /** 1: a user has entered the cost price. */
+  cost_said: serverOnly(int),
   ...commissionFields,
   /** Line of the purchase list that it buys. */
   bill_id: int,
 }
-/** Where the cost price and the commissions of a line come from. */
-const originFields = {
-  /** 1: a user has entered the cost price. */
-  cost_said: serverOnly(int),
-  /** The purchase whose price is the cost price. If that is corrected, the cost price changes, too. 0: none. */
-  cost_source_id: serverOnly(int),
-  /** A code from `commissionModes`. */
-  commission_mode: serverOnly(int),
-}
 const documentLineFields = {
   ...dealLineFields,
-  ...originFields,
+  /** A code from `commissionModes`. */
+  commission_mode: serverOnly(int),
   /** Purchases have their own price field. */
   purchase_price: price,
   /** In a return: the line of the original document. */
@@ -141,18 +131,9 @@ export const dealFields = {
   attach_list: attachments,
   answers: customFieldValues,
 }
-/** Costs and commissions of the lines before the document was reopened, with the goods that they were for. */
+/** Goods that had moved without serial numbers before the document was reopened. */
 const formerLineRows = rows({
-  line_id: int,
   product_id: int,
-  unit: text,
-  quantity,
-  amount: price,
-  /** Employee who has sold it. */
-  employee_id: int,
-  cost: price,
-  ...commissionFields,
-  ...originFields,
   /** Number of pieces that had moved without serial number. */
   moved: quantity,
   /**
@@ -231,10 +212,6 @@ const documentShape = (side: DocumentSide) => ({
   stock_mode: serverOnly(int),
   /** In a closed return: goods that the original document had not shipped or received by then. */
   cancelled_goods: serverOnly(cancelledGoodsRows),
-  /**
-   * In a closed purchase return without an original document: the purchase whose goods it probably sends back. 0: unknown.
-   */
-  sent_back_id: serverOnly(int),
   /** Day on which the document's date was entered. If the date is still to come, the prices apply from this day on. */
   dated: serverOnly(date),
   /** 2: this purchase doesn't change the prices that its products show. */
@@ -346,8 +323,14 @@ const defineDocumentKind = (
       const { carriage, discount_amount: discount } = document
       if (carriage < 0 || discount < 0) refuse('运费和折扣金额不能小于0')
       const findRoundingDifference = roundingDifferenceLookup(book, side, document)
-      const product_list = resolveLineUnits(book, document.product_list).map((storedLine) => {
-        const line = { ...storedLine, ...findRoundingDifference(storedLine) }
+      const product_list = resolveLineUnits(book, document.product_list).map((storedLine, index) => {
+        // While its product and unit stay the same, a stored line is still the same object, and keeps its cost.
+        const hasNewGoods = storedLine !== document.product_list[index]
+        const line = {
+          ...storedLine,
+          ...(hasNewGoods && { cost: 0, cost_said: 0, commission_mode: commissionModes.calculated }),
+          ...findRoundingDifference(storedLine),
+        }
         const price = linePrice(side, line)
         if (price < 0 || line.tax_rate < 0) refuse(`[${line.product_name}]的价格和税率不能小于0`)
         if (line.quantity < 0 || (side === 'sales' && !line.quantity))
@@ -365,13 +348,8 @@ const defineDocumentKind = (
     },
     ...(side === 'purchase' && {
       costPrices: purchasePrices,
-      repricedRecord: ({ relation_id, sent_back_id }: Document) => relation_id || sent_back_id,
-      // A reopened purchase has no prices until it is closed again.
-      correctCosts: ({ id, order_status }: Document, book: Book) => {
-        if (order_status === orderStatuses.closed) startCostUpdate(book, id)
-      },
+      repricedRecord: ({ relation_id }: Document) => relation_id,
     }),
-    ...(side === 'sales' && { updateCosts: updateUnknownCosts, fieldsWithCost: withLaterCosts }),
     immediateEffects: (document) => [
       ...document.product_list.flatMap((line) => keptQuantityEffects(side, document, line)),
       ...(usesPurchaseList(side, document.op_type) ? purchaseListEffects(document.product_list) : []),
@@ -420,8 +398,8 @@ const defineDocumentKind = (
   })
 
 /**
- * Returns the unit prices that a closed purchase sets: without tax and carriage, and less the discount on the document. The
- * price of goods that were all sent back ends with their return.
+ * Returns the unit prices that a closed purchase sets: without tax and carriage, and less the discount on the document. Goods
+ * that were all sent back set none.
  */
 function purchasePrices(purchase: Document, book: Book) {
   const { op_type, order_status, product_list, discount_amount } = purchase
@@ -429,15 +407,12 @@ function purchasePrices(purchase: Document, book: Book) {
   const { goods: goodsTotal } = calculateDocumentTotals(product_list.map(toPricedLine('purchase')))
   // A discount beyond the price of the goods reduces the carriage.
   const paidShare = discount_amount ? Math.max(0, 1 - discount_amount / goodsTotal) : 1
-  const sentBackDays = findSentBackDays(book, purchase)
+  const sentBackLines = findSentBackLines(book, purchase)
   return toPriceEntries(
     purchase,
-    product_list.map(({ purchase_price: price, ...line }) => ({
-      ...line,
-      price,
-      cost: price * paidShare,
-      sentBackOn: sentBackDays.get(line.id),
-    })),
+    product_list
+      .filter(({ id }) => !sentBackLines.has(id))
+      .map(({ purchase_price: price, ...line }) => ({ ...line, price, cost: price * paidShare })),
   )
 }
 

@@ -7,7 +7,7 @@ import { type DocumentLine, sales, tradeFlows } from './documents'
 
 /**
  * Returns what a customer last paid for a product, by unit: the price in yuan without tax, and the tax rate in percent.
- * Only the last 20 documents count, and free goods don't.
+ * Only the last 20 documents count. Free goods don't, nor goods that were all returned, nor boxes of another size than today's.
  */
 export function findLastSalePrices(
   book: Book,
@@ -22,18 +22,28 @@ export function findLastSalePrices(
     where contract.id = records.contract_id
       and contract.fields ->> ${jsonPath(salesContract, 'contract_amount_type')} = ${contractAmountTypes.entered}
       and ${lineField('id', 'agreed')} = ${lineField('contract_product_id')}`
-  const lines = book.withHiddenRecords.query<{ unit: string; sale_price: number; sale_tax_rate: number }>(
-    `select ${lineField('unit')} as unit, ${lineField('tax_rate')} as sale_tax_rate,
+  const keptQuantity = `select total(quantity) from effects kept
+    where kept.book = @book and kept.ledger = 'sales.kept' and kept.item = ${lineField('id')}`
+  const lines = book.withHiddenRecords.query<{
+    unit: string
+    ratio: number
+    sale_price: number
+    sale_tax_rate: number
+  }>(
+    `select ${lineField('unit')} as unit, ${lineField('ratio')} as ratio, ${lineField('tax_rate')} as sale_tax_rate,
        coalesce((${contractPrice}), ${lineField('sale_price')}) as sale_price
      from (select record, date as day from effects where book = @book and ledger = 'trade' and party = @payee_id
              and item = @product_id and flow in (${closed}, ${open}) order by date desc, record desc limit 20)
        join records on records.id = record, json_each(fields, ${jsonPath(sales, 'product_list')}) sold
-     where ${lineField('product_id')} = @product_id and sale_price > 0 order by day, record`,
+     where ${lineField('product_id')} = @product_id and sale_price > 0 and (${keptQuantity}) > 0 order by day, record`,
     criteria,
   )
   const productRecord = book.withHiddenRecords.get(product, criteria.product_id, { includeDeleted: true })
   // Documents keep the former name of a renamed unit. Lines are sorted by day, so the latest price replaces earlier ones.
   return new Map(
-    lines.map(({ unit, ...lastPrice }) => [findProductUnit(productRecord, unit)?.unit ?? unit, lastPrice]),
+    lines.flatMap(({ unit: soldUnit, ratio, ...lastPrice }) => {
+      const unit = findProductUnit(productRecord, soldUnit)
+      return unit?.ratio === ratio ? [[unit.unit, lastPrice]] : []
+    }),
   )
 }

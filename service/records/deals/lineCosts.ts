@@ -1,18 +1,14 @@
 import { orderStatuses } from '../../../src/shared/documents'
-import { type Book, pickFields, round } from '../../core'
+import { type Book, round } from '../../core'
 import { countSerialsAssignedInStock, countStockWithoutSerial } from '../goods/serialNumbers'
 import { movedQuantities } from '../goods/stockSteps'
 import {
   type LineCommissions,
   commissionModes,
   calculateLineCommissions,
-  commissionFields,
   calculateReturnedCommissions,
-  hasEarnedCommissions,
 } from './commissions'
-import { salesContract } from './contracts'
-import { findCostSource, findCurrentCost } from './costSources'
-import { calculateCostPrice } from './productPrices'
+import { soldCost } from './productPrices'
 import { type Document, type DocumentLine, sales } from './documents'
 
 /**
@@ -20,7 +16,7 @@ import { type Document, type DocumentLine, sales } from './documents'
  * reopened. `calculateCostsAndCommissions` uses these values when the document is closed again.
  */
 export function toFormerLines(book: Book, document: Document): Document['former_lines'] {
-  const { employee_id, product_list } = document
+  const { product_list } = document
   const { withoutSerial: movedWithoutSerial } = movedQuantities(book, document)
   const productIds = new Set(product_list.map(({ product_id }) => product_id))
   // How many serial numbers can be assigned to pieces in stock while those of the document are out. If more are assigned when
@@ -31,38 +27,18 @@ export function toFormerLines(book: Book, document: Document): Document['former_
       countSerialsAssignedInStock(book, id) + countStockWithoutSerial(book, id),
     ]),
   )
-  return product_list.map((line) => {
-    const { id: line_id, product_id, unit, quantity, amount, cost, commission_mode } = line
-    const { cost_said, cost_source_id } = line
-    return {
-      line_id,
-      product_id,
-      unit,
-      quantity,
-      amount,
-      employee_id,
-      cost,
-      ...pickFields(commissionFields, line),
-      cost_said,
-      cost_source_id,
-      commission_mode,
-      moved: movedWithoutSerial.get(line_id) ?? 0,
-      nameable: assignableSerials.get(product_id)!,
-    }
-  })
-}
-
-/** Finds the former line of a document's line: the one with the same line id, else any with the same product and unit. */
-function findFormerLine({ former_lines }: Document, { id, product_id, unit }: DocumentLine) {
-  const matches = former_lines.filter((line) => line.product_id === product_id && line.unit === unit)
-  return matches.find(({ line_id }) => line_id === id) ?? matches[0]
+  return product_list.map(({ id, product_id }) => ({
+    product_id,
+    moved: movedWithoutSerial.get(id) ?? 0,
+    nameable: assignableSerials.get(product_id)!,
+  }))
 }
 
 /**
  * Returns whether a user entered the commissions of a line. Older lines don't say so: there, any commission counts as
  * entered.
  */
-const hasEnteredCommissions = (line: Document['former_lines'][number]) =>
+const hasEnteredCommissions = (line: DocumentLine) =>
   line.commission_mode
     ? line.commission_mode === commissionModes.entered
     : line.sales_commission_amount + line.technical_installation_fee > 0
@@ -70,84 +46,43 @@ const hasEnteredCommissions = (line: Document['former_lines'][number]) =>
 /** Returns the cost and the commissions of returned goods. Undefined for goods that weren't sold with the original sale. */
 type ReturnedValuesLookup = (
   line: DocumentLine,
-) => Pick<DocumentLine, 'cost' | 'cost_later' | 'cost_source_id' | keyof LineCommissions> | undefined
+) => Pick<DocumentLine, 'cost' | keyof LineCommissions> | undefined
 
 /**
  * Creates a function that returns the cost and the commissions of returned goods, as the original sale has them now. The
  * commissions are in proportion to the quantity.
  */
-export function returnedValuesLookup(book: Book, originalSale: Document | undefined): ReturnedValuesLookup {
-  const contract = book.withHiddenRecords.find(salesContract, originalSale?.contract_id)
-  // Employees may have earned the commissions with the contract. Then they are in the line of the contract.
-  const earningContract = contract && hasEarnedCommissions(book, contract) ? contract : undefined
+export function returnedValuesLookup(originalSale: Document | undefined): ReturnedValuesLookup {
   return (line) => {
     const soldLine = originalSale?.product_list.find(({ id }) => id === line.refund_product_id)
     if (!soldLine) return
-    const { cost, cost_later, cost_source_id, contract_product_id } = soldLine
-    const contractLine = earningContract?.product_list.find(({ id }) => id === contract_product_id)
-    const commissions = calculateReturnedCommissions(contractLine ?? soldLine, line)
-    return { cost, cost_later, cost_source_id, ...commissions }
-  }
-}
-
-/** Returns the cost price of a line, and where it comes from. `former` is the line before the document was reopened. */
-function calculateCost(
-  book: Book,
-  { product_id, ratio }: DocumentLine,
-  former: Document['former_lines'][number] | undefined,
-  cost_type: number,
-): Pick<DocumentLine, 'cost' | 'cost_said' | 'cost_source_id'> {
-  if (former?.cost_said || former?.cost) {
-    const { cost, cost_said, cost_source_id } = former
-    const correctedCost = cost_said ? undefined : findCurrentCost(book, { product_id, ratio, cost_source_id })
-    return { cost: correctedCost ?? cost, cost_said, cost_source_id }
-  }
-  return {
-    cost: round(calculateCostPrice(book, product_id, cost_type) * ratio, 8),
-    cost_said: 0,
-    cost_source_id: findCostSource(book, product_id, cost_type),
+    // Single bottles may come back of a box that was sold.
+    const cost = round((soldLine.cost * line.ratio) / soldLine.ratio, 8)
+    return { cost, ...calculateReturnedCommissions(soldLine, line) }
   }
 }
 
 /**
  * Returns the lines of a sales document with their cost prices and commissions. Call it before the document is closed, and
  * save the result.
- * - `cost_type`: where cost prices come from, a code from `costTypes`.
  * - Returned lines have the cost price of the original sale.
- * - If the document was closed before, its lines keep their former cost prices, except a 0 that no user has entered. If the
- *   price of their purchase was corrected since, they get the new one. They keep commissions that a user has entered, unless quantity, amount or employee have changed.
+ * - A cost that a user has entered stays.
+ * - Commissions that a user has entered stay, until the quantity, the amount or the employee changes.
  * - For an order that delivers a contract, commissions aren't calculated here, see `updateDeliveryCommissions`.
  */
-export function calculateCostsAndCommissions(
-  book: Book,
-  document: Document,
-  cost_type: number,
-): DocumentLine[] {
-  const { order_status, relation_id, contract_id, employee_id, product_list } = document
+export function calculateCostsAndCommissions(book: Book, document: Document): DocumentLine[] {
+  const { order_status, relation_id, contract_id, product_list } = document
   if (order_status === orderStatuses.closed) return product_list
-  const findReturnedValues = returnedValuesLookup(book, book.withHiddenRecords.find(sales, relation_id))
+  const findReturnedValues = returnedValuesLookup(book.withHiddenRecords.find(sales, relation_id))
   return product_list.map((line) => {
     const returnedValues = findReturnedValues(line)
     if (returnedValues)
       return { ...line, ...returnedValues, cost_said: 0, commission_mode: commissionModes.calculated }
-    const former = findFormerLine(document, line)
-    const costFields = calculateCost(book, line, former, cost_type)
-    const keepsEnteredCommissions =
-      former &&
-      hasEnteredCommissions(former) &&
-      former.quantity === line.quantity &&
-      former.amount === line.amount &&
-      former.employee_id === employee_id
-    if (keepsEnteredCommissions)
-      return {
-        ...line,
-        ...costFields,
-        ...pickFields(commissionFields, former),
-        commission_mode: commissionModes.entered,
-      }
+    const cost = line.cost_said ? line.cost : soldCost(book, document, line)
+    if (hasEnteredCommissions(line)) return { ...line, cost, commission_mode: commissionModes.entered }
     // The order gets its share of the contract's commissions when it is closed, see `updateDeliveryCommissions`.
-    if (contract_id) return { ...line, ...costFields, commission_mode: commissionModes.calculated }
-    const commissions = calculateLineCommissions(book, line, document, former?.technical_erector_id)
-    return { ...line, ...costFields, ...commissions, commission_mode: commissionModes.calculated }
+    if (contract_id) return { ...line, cost, commission_mode: commissionModes.calculated }
+    const commissions = calculateLineCommissions(book, line, document, line.technical_erector_id)
+    return { ...line, cost, ...commissions, commission_mode: commissionModes.calculated }
   })
 }

@@ -225,3 +225,24 @@ function defaultCategoryId(
   const [firstOfType] = book.withHiddenRecords.all(category, { where, order: 'sort_id', limit: 1 })
   return firstOfType?.id ?? 0
 }
+
+/**
+ * Moves what was booked on the former date of a closed document to its new date. The credit period of the debt stays as long as
+ * it was.
+ */
+export function redateMoney(
+  { withHiddenRecords: book }: Book,
+  { bills, debts }: TradeSide,
+  document: Pick<Document, 'id' | 'date'>,
+  formerDate: string,
+): void {
+  const shift = Date.parse(document.date) - Date.parse(formerDate)
+  if (!shift) return
+  for (const { id, date } of book.getOwned(document, bills.kind))
+    if (date === formerDate) book.patch(bills.kind, id, { date: document.date })
+  for (const { id, date, account_period } of book.getOwned(document, debts.kind)) {
+    if (date !== formerDate) continue
+    const dueDate = account_period && new Date(Date.parse(account_period) + shift).toISOString().slice(0, 10)
+    book.patch(debts.kind, id, { date: document.date, account_period: dueDate })
+  }
+}

@@ -1,58 +1,132 @@
 import { documentTypes } from '../../../src/shared/documents'
 import { costTypes } from '../../../src/shared/settings'
-import { type Book, jsonPath, round } from '../../core'
+import { stockFlows } from '../../../src/shared/stock'
+import { type Book, round } from '../../core'
 import { product } from '../goods/products'
-import { costPrice } from '../goods/costPrices'
-import { purchase, tradeFlows } from './documents'
+import { type Moment, costPrice, laterPrices } from '../goods/costPrices'
+import { isKeptInStock } from '../goods/stockLedger'
+import { type DocumentLine, tradeFlows } from './documents'
 
-/**
- * Returns the cost price of a product's base unit in yuan. `cost_type` is a setting of the company, a code from `costTypes`.
- * The average is that of the goods that are still there: those sold don't count any more.
- *
- * Without purchases, returns the price entered for the product, or else the cost of its assembly parts, or else 0.
- */
-export function calculateCostPrice(book: Book, product_id: number, cost_type: number): number {
-  if (cost_type === costTypes.zero) return 0
-  const average = cost_type === costTypes.averagePurchase && calculateMovingAverage(book, product_id)
-  return average || costPrice(book, product_id)
+interface CostOptions {
+  /** When the goods have moved. By default today. */
+  moment?: Moment
+  /** Which later prices count if none was known by then. By default all. */
+  later?: (typeof laterPrices)[keyof typeof laterPrices]
+  /** Keeps the average costs of products for further calls. */
+  averages?: Map<number, unknown>
 }
 
 /**
- * Returns the average price of the goods that were bought and not sold yet, per base unit in yuan. It includes the opening
- * stock. Returns 0 if everything was sold.
+ * Returns the cost price of a product's base unit in yuan. `cost_type` is a setting of the company, a code from `costTypes`.
+ * The average is that of the goods that are still there: those that have left the stock don't count any more.
+ *
+ * Without an average, returns the latest price of the price history, or else the cost of the assembly parts, or else 0.
  */
-function calculateMovingAverage(book: Book, product_id: number): number {
-  const { cost_price, opening } = book.withHiddenRecords.get(product, product_id, { includeDeleted: true })
+export function calculateCostPrice(
+  book: Book,
+  product_id: number,
+  cost_type: number,
+  { moment, later, averages = new Map() }: CostOptions = {},
+): number {
+  if (cost_type === costTypes.zero) return 0
+  const average = cost_type === costTypes.averagePurchase && findAverage(book, product_id, moment, averages)
+  return average || costPrice(book, product_id, moment, later)
+}
+
+/**
+ * Returns what one unit of a sold line costs, in yuan, by the price history of the day of its document. Services aren't bought
+ * before they are sold: without a price they cost nothing.
+ */
+export function soldCost(
+  book: Book,
+  { date }: { date: string },
+  { product_id, product_type, ratio }: Pick<DocumentLine, 'product_id' | 'product_type' | 'ratio'>,
+  averages?: Map<number, unknown>,
+): number {
+  const moment = { day: date.slice(0, 10) }
+  const later = isKeptInStock(product_type) ? laterPrices.all : laterPrices.none
+  const costType = book.settings.sales_order_cost_type || costTypes.latestPurchase
+  return round(calculateCostPrice(book, product_id, costType, { moment, later, averages }) * ratio, 8)
+}
+
+/**
+ * Returns what a base unit of a material or an assembly part costs, in yuan, by default today. A company whose sales cost nothing
+ * by default still wants to know what its products cost.
+ */
+export function materialCost(book: Book, product_id: number, moment?: Moment): number {
+  const { sales_order_cost_type } = book.settings
+  const costType = sales_order_cost_type === costTypes.zero ? costTypes.latestPurchase : sales_order_cost_type
+  return calculateCostPrice(book, product_id, costType, { moment, later: laterPrices.bought })
+}
+
+/** Average cost price of a product after a movement. */
+type Average = Required<Moment> & { average: number }
+
+function findAverage(
+  { withHiddenRecords: book }: Book,
+  product_id: number,
+  { day, record = Number.MAX_SAFE_INTEGER }: Moment = { day: book.actor.now.slice(0, 10) },
+  averages: Map<number, unknown>,
+): number {
+  if (!averages.has(product_id)) averages.set(product_id, listAverages(book, product_id))
+  const ofProduct = averages.get(product_id) as Average[]
+  return ofProduct.findLast((each) => each.day < day || (each.day === day && each.record < record))!.average
+}
+
+/** Stock movements of purchases and sales, which count when their document is closed, and those that move no value. */
+const otherFlows = [
+  stockFlows.opening,
+  stockFlows.purchase,
+  stockFlows.purchaseReturn,
+  stockFlows.sale,
+  stockFlows.saleReturn,
+  stockFlows.transferIn,
+  stockFlows.transferOut,
+].join()
+
+/**
+ * Returns the average cost price of a product's base unit after each movement, in yuan. Goods that come in with a price change
+ * it; all others come and go at the average. The first row is the opening stock. 0: unknown.
+ */
+function listAverages(book: Book, product_id: number): Average[] {
+  const { cost_price, opening } = book.get(product, product_id, { includeDeleted: true })
   const { order, return: returned } = documentTypes
-  const flows = {
-    bought: tradeFlows.purchase[order].closed,
-    sentBack: tradeFlows.purchase[returned].closed,
-    sold: tradeFlows.sales[order].closed,
-    takenBack: tradeFlows.sales[returned].closed,
-  }
+  const bought = tradeFlows.purchase[order].closed
+  const sentBack = tradeFlows.purchase[returned].closed
+  const sold = tradeFlows.sales[order].closed
+  const takenBack = tradeFlows.sales[returned].closed
   // Goods that were sent back count as if they had never been bought: their return directly follows the purchase. So a wrong
   // price of theirs doesn't remain in that of the other goods, even if some were sold meanwhile.
-  const sentBackIdSql = `select coalesce(nullif(relation_id, 0), fields ->> ${jsonPath(purchase, 'sent_back_id')}) from records`
-  const purchaseId = `iif(flow = ${flows.sentBack}, (${sentBackIdSql} where id = record), 0)`
-  const movements = book.withHiddenRecords.query<Record<'flow' | 'count' | 'amount' | 'cost', number>>(
-    `select flow, units(quantity) as count, yuan(move.amount) as amount, yuan(charge) as cost
+  const purchaseId = `iif(flow = ${sentBack}, (select relation_id from records where id = record), 0)`
+  const movements = book.query<Required<Moment> & { count: number; value: number | null }>(
+    `select coalesce(bought.date, move.date) as day, coalesce(bought.id, move.record) as record, move.record as entered,
+       iif(flow in (${bought}, ${takenBack}), 1, -1) * units(quantity) as count,
+       case flow when ${bought} then yuan(move.amount) when ${sentBack} then -yuan(move.amount) end as value
      from effects move left join records bought on bought.id = ${purchaseId}
-     where move.book = @book and ledger = 'trade' and item = @product_id and flow in (${Object.values(flows).join()})
-     order by coalesce(bought.date, move.date), coalesce(bought.id, record), record`,
+     where move.book = @book and ledger = 'trade' and item = @product_id
+       and flow in (${[bought, sentBack, sold, takenBack].join()})
+     union all
+     select date, record, record, units(total(quantity)),
+       iif(total(quantity) > 0, coalesce(units(total(quantity)) * (
+         select each from main.prices paid where paid.record = effects.record and paid.product = item limit 1),
+         nullif(yuan(total(amount)), 0)), null)
+     from effects where book = @book and ledger = 'stock' and item = @product_id and flow not in (${otherFlows})
+     group by date, record
+     order by day, record, entered`,
     { product_id },
   )
   let quantity = opening.reduce((sum, { count }) => sum + count, 0)
-  // Opening stock without a price is valued at the first purchase price. The day '' is before all others.
-  let worth = quantity && quantity * (Number(cost_price) || costPrice(book, product_id, ''))
-  for (const { flow, count, amount, cost } of movements) {
-    if (flow === flows.bought) worth += amount
-    else if (flow === flows.sentBack) worth -= amount
-    else if (flow === flows.takenBack) worth += cost || (quantity && (worth / quantity) * count)
-    else worth -= quantity && (worth / quantity) * count
-    const isIncoming = flow === flows.bought || flow === flows.takenBack
-    quantity = round(quantity + (isIncoming ? count : -count), 6)
-    // Goods that were sold before they were bought have no price.
-    if (quantity <= 0) quantity = worth = 0
-  }
-  return quantity && Math.max(0, worth / quantity)
+  // Opening stock without a price is valued at the first price.
+  const first = { day: '', record: 0 }
+  let average = quantity > 0 ? Number(cost_price) || costPrice(book, product_id, first) : 0
+  return [
+    { ...first, average },
+    ...movements.map(({ day, record, count, value }) => {
+      const worth = quantity * average + (value ?? count * average)
+      // Goods that were sold before they were bought have no price.
+      quantity = Math.max(0, round(quantity + count, 6))
+      if (value !== null) average = quantity && Math.max(0, worth / quantity)
+      return { day: day.slice(0, 10), record, average }
+    }),
+  ]
 }

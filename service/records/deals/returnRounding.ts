@@ -29,7 +29,10 @@ export function returnableGoodsLookup(
     .filter(({ id }) => id !== ignoredReturnId)
     .flatMap(({ product_list }) => product_list)
   return (line) => {
-    const returnedLines = allReturnedLines.filter(({ refund_product_id }) => refund_product_id === line.id)
+    // Goods may come back in another unit than the one in which they were sold.
+    const returnedLines = allReturnedLines
+      .filter(({ refund_product_id }) => refund_product_id === line.id)
+      .map((returned) => ({ ...returned, quantity: (returned.quantity * returned.ratio) / line.ratio }))
     const quantity = round(
       returnedLines.reduce((rest, returned) => rest - returned.quantity, line.quantity),
       6,
@@ -65,10 +68,13 @@ export function roundingDifferenceLookup(
   const findReturnableGoods = returnableGoodsLookup(book, side, original, id)
   return (line) => {
     const soldLine = original.product_list.find((each) => each.id === line.refund_product_id)
+    if (!soldLine) return noDifference
+    const soldUnits = line.ratio / soldLine.ratio
     const hasSoldPrice =
-      soldLine?.tax_rate === line.tax_rate && linePrice(side, soldLine) === linePrice(side, line)
+      soldLine.tax_rate === line.tax_rate &&
+      round(linePrice(side, soldLine) * soldUnits, 8) === linePrice(side, line)
     if (!hasSoldPrice) return noDifference
     const { quantity, difference } = findReturnableGoods(soldLine)
-    return quantity === line.quantity ? difference : noDifference
+    return quantity === round(line.quantity * soldUnits, 6) ? difference : noDifference
   }
 }

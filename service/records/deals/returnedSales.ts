@@ -42,7 +42,7 @@ export const replaceSeller = (
  * Refuses the change if it affects a return in a locked period.
  */
 export function updateReturns(book: Book, sale: Document, former: Document = sale): void {
-  const findReturnedValues = returnedValuesLookup(book, sale)
+  const findReturnedValues = returnedValuesLookup(sale)
   for (const returned of findReturns(book, sale)) {
     const isClosed = returned.order_status === orderStatuses.closed
     const { employee_id, employee_name } = returned.employee_id === former.employee_id ? sale : returned
@@ -50,10 +50,10 @@ export function updateReturns(book: Book, sale: Document, former: Document = sal
       // A tentative return gets its costs and commissions when it is closed.
       const returnedValues = isClosed && findReturnedValues(line)
       if (!returnedValues) return line
-      const { cost, cost_later, cost_source_id, ...commissions } = returnedValues
+      const { cost, ...commissions } = returnedValues
       return {
         ...line,
-        ...(!line.cost_said && { cost, cost_later, cost_source_id }),
+        ...(!line.cost_said && { cost }),
         ...(line.commission_mode !== commissionModes.entered && commissions),
       }
     })

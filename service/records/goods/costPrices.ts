@@ -16,21 +16,40 @@ type PriceSource = 'all' | 'shown' | 'paid'
 export const costPriceSource = (book: Book): PriceSource =>
   priceMode(book) === priceModes.onlyRecord ? 'paid' : 'all'
 
+/** When goods have moved. */
+export interface Moment {
+  day: string
+  /** Id of the record that has moved them. Then prices that were entered later on that day don't count. */
+  record?: number
+}
+/** SQL conditions on the prices before a moment, and on those after it that may count instead. */
+interface MomentConditions {
+  before: string
+  after: string
+}
+
 /**
- * SQL expression for the latest price up to a day, or else the first one after it that is still valid. Null if there is none.
- * With `column` 'record', it is the id of the record that has set this price.
+ * SQL expression for the cost of one base unit on a day, null if it is unknown:
+ * - the latest price up to that day
+ * - or a share of the price of a larger unit, which a user has entered
+ * - or the first price after that day that is still valid.
  */
 function historyPriceSql(
   item: string,
   day: string,
   source: PriceSource,
-  column: 'each' | 'record' = 'each',
+  { before, after }: MomentConditions = { before: '', after: '' },
 ): string {
-  const prices = `select ${column} from ${productPricesSql(item)} and each is not null ${source === 'shown' ? 'and shown = 1' : ''}`
-  const latestPrice = (condition = '') =>
-    `(${prices} ${condition} and day <= ${day} and until > ${day} order by day desc, said desc, ratio limit 1)`
-  const paid = source === 'paid' ? `${latestPrice('and record <> product')},` : ''
-  return `coalesce(${paid} ${latestPrice()}, (${prices} and day > ${day} and until = '${noEnd}' order by day, said, ratio limit 1))`
+  const from = `from ${productPricesSql(item)} ${source === 'shown' ? 'and shown = 1' : ''}`
+  const latest = (price: string, condition: string) =>
+    `(select ${price} ${from} ${condition} and day <= ${day} and until > ${day} ${before}
+       order by day desc, said desc, ratio limit 1)`
+  return `coalesce(${[
+    ...(source === 'paid' ? [latest('each', 'and each is not null and record <> product')] : []),
+    latest('each', 'and each is not null'),
+    ...(source === 'shown' ? [] : [latest('price / ratio', 'and each is null')]),
+    `(select each ${from} and each is not null and until = '${noEnd}' ${after} order by day, said, ratio limit 1)`,
+  ].join()})`
 }
 const assemblyPartSql = (name: 'product_id' | 'quantity' | 'ratio') =>
   `line.value ->> ${jsonPath(product, 'assemble_list', name)}`
@@ -45,40 +64,47 @@ export const costPriceSql = (
   item: string,
   day: string,
   source: PriceSource = 'all',
-) => `coalesce(${historyPriceSql(item, day, source)}, (
+  conditions?: MomentConditions,
+) => `coalesce(${historyPriceSql(item, day, source, conditions)}, (
   with recursive parts (item, needed, level) as (
     select ${item}, 1.0, 0
     union all
     select ${assemblyPartSql('product_id')}, needed * (${assemblyPartSql('quantity')}) * (${assemblyPartSql('ratio')}), level + 1
     from parts join main.records made on made.id = parts.item,
       json_each(made.fields, ${jsonPath(product, 'assemble_list')}) line
-    where level < 9 and ${historyPriceSql('parts.item', day, source)} is null)
-  select sum(needed * ${historyPriceSql('parts.item', day, source)}) from parts), 0)`
+    where level < 9 and ${historyPriceSql('parts.item', day, source, conditions)} is null)
+  select sum(needed * ${historyPriceSql('parts.item', day, source, conditions)}) from parts), 0)`
+
+/**
+ * Which later prices count for goods that moved before their product had one. Goods that a task has used can't have been made
+ * later, so a receipt or an assembled set tells nothing about them. Else a product could contain itself.
+ */
+export const laterPrices = { none: 0, bought: 1, all: 2 } as const
+type LaterPrices = (typeof laterPrices)[keyof typeof laterPrices]
+
+const priceQuery = (source: PriceSource) =>
+  `select ${costPriceSql('@id', '@day', source, {
+    before: 'and (day < @day or said < @record)',
+    after: `and (@later = ${laterPrices.all} or @later = ${laterPrices.bought} and not exists (
+      select 1 from main.records made where made.id = record and made.kind in ('taskMove', 'assembly')))`,
+  })} as price`
+const priceQueries = { all: priceQuery('all'), shown: priceQuery('shown'), paid: priceQuery('paid') }
 
 const today = (book: Book) => book.actor.now.slice(0, 10)
-const priceQuery = (source: PriceSource) => `select ${costPriceSql('@id', '@day', source)} as price`
-const priceQueries = { all: priceQuery('all'), shown: priceQuery('shown'), paid: priceQuery('paid') }
-/**
- * Returns the cost price of a product's base unit in yuan, for today or another `day`. Returns 0 if the price is unknown.
- */
-export const costPrice = (book: Book, id: number, day = today(book)): number =>
-  book.withHiddenRecords.query<{ price: number }>(priceQueries[costPriceSource(book)], { id, day })[0]!.price
 
-const priceRecordQuery = (source: PriceSource) =>
-  `select ${historyPriceSql('@id', '@day', source, 'record')} as record`
-const priceRecordQueries = { all: priceRecordQuery('all'), paid: priceRecordQuery('paid') }
-/**
- * Returns the id of the record that has set today's cost price of a product: a purchase, a receipt, or the product itself if a
- * user has typed the price. Returns 0 if the price is unknown or that of assembly parts.
- */
-export function findPriceRecord(book: Book, id: number): number {
-  const source = costPriceSource(book) === 'paid' ? 'paid' : 'all'
-  const [found] = book.withHiddenRecords.query<{ record: number | null }>(priceRecordQueries[source], {
-    id,
-    day: today(book),
-  })
-  return found!.record ?? 0
+function findPrice(
+  { withHiddenRecords: book }: Book,
+  source: PriceSource,
+  id: number,
+  { day = today(book), record = Number.MAX_SAFE_INTEGER }: Partial<Moment> = {},
+  later: LaterPrices = laterPrices.all,
+): number {
+  return book.query<{ price: number }>(priceQueries[source], { id, day, record, later })[0]!.price
 }
+
+/** Returns the cost price of a product's base unit in yuan, by default today. Returns 0 if it is unknown. */
+export const costPrice = (book: Book, id: number, moment?: Moment, later?: LaterPrices): number =>
+  findPrice(book, costPriceSource(book), id, moment, later)
 
 /**
  * Returns the product with a purchase price to show. A product without a price gets today's cost of its assembly parts, or
@@ -89,9 +115,6 @@ export function withPurchasePrice<ShownProduct extends Pick<Product, 'id' | 'pur
   product: ShownProduct,
 ): ShownProduct {
   if (Number(product.purchase_price)) return product
-  const [{ price }] = book.withHiddenRecords.query<{ price: number }>(priceQueries.shown, {
-    id: product.id,
-    day: today(book),
-  }) as [{ price: number }]
+  const price = findPrice(book, 'shown', product.id)
   return { ...product, purchase_price: round(price, 8) || '' }
 }

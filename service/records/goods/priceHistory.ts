@@ -110,7 +110,7 @@ export function productPriceHistory({ id: product, cost_price, typed_prices }: P
     product,
     ...entry,
     until: entry.until || noEnd,
-    // The price of a box tells nothing about single pieces if a user has typed it.
+    // The price of a box that a user has typed counts for single pieces only if these have none.
     each: entry.ratio === 1 ? entry.price : null,
     shown: 1,
   }))
@@ -136,42 +136,29 @@ interface PricingRecord {
  * Returns the first day on which a record affects prices. If its date is in the future, this is the day on which the date was
  * entered.
  */
-export const pricingDay = ({ date, dated }: Pick<PricingRecord, 'date' | 'dated'>) =>
+const pricingDay = ({ date, dated }: Pick<PricingRecord, 'date' | 'dated'>) =>
   (dated && dated < date ? dated : date).slice(0, 10)
 
 /**
  * Returns the entries in the price history for purchased or produced goods. The core stores these entries if the kind's
  * option `costPrices` returns them. Goods without a price or quantity are left out. If several lines have the same product
- * and unit, only the last one counts whose goods weren't sent back.
+ * and unit, only the last one counts.
  * - `ratio`: the number of base units in the unit of the line.
  * - `price`: the price of one unit of the line, in yuan.
- * - `sentBackOn`: the day on which all goods of the line were sent back. The price ends then.
  * - `each` in the result: the price of one base unit.
  * - `shown` in the result: 1 if the price also becomes the purchase price of the product.
  */
 export function toPriceEntries(
   record: PricingRecord,
-  goods: {
-    product_id: number
-    quantity: number
-    ratio: number
-    price: number
-    cost?: number
-    sentBackOn?: string
-  }[],
+  goods: { product_id: number; quantity: number; ratio: number; price: number; cost?: number }[],
 ): Price[] {
   const pricesByUnit = new Map<string, Price>()
-  // Later entries replace earlier ones, so the goods that were kept come last.
-  const sentBackFirst = [
-    ...goods.filter((line) => line.sentBackOn),
-    ...goods.filter((line) => !line.sentBackOn),
-  ]
-  for (const { product_id: product, quantity, ratio, price, cost = price, sentBackOn } of sentBackFirst)
+  for (const { product_id: product, quantity, ratio, price, cost = price } of goods)
     if (cost > 0 && quantity > 0 && ratio > 0)
       pricesByUnit.set(`${product} ${ratio}`, {
         product,
         day: pricingDay(record),
-        until: sentBackOn ?? noEnd,
+        until: noEnd,
         said: record.id, // later records have higher ids
         ratio,
         price,
@@ -225,79 +212,4 @@ export function updatePurchasePrices(id: number, book: Book, { areCleared = fals
   if (manualPrices !== product.typed_prices)
     book.patch(kind, id, { typed_prices: manualPrices }, { ignorePeriodLocks: true })
   if (Object.keys(newPrices).length) book.patchRaw(kind, id, newPrices)
-}
-
-/** Fields of older files: the manual prices of the base unit by day, and the source of each unit's price. */
-interface LegacyPriceFields {
-  purchase_prices?: { since: string; price: number }[]
-  price_origins?: { place: number; typed: number; typed_since: string }[]
-}
-
-const compareDays = (a: ManualPrices[number], b: ManualPrices[number]) =>
-  a.day.localeCompare(b.day) || a.said - b.said
-
-/**
- * Returns a function that lists the prices of a unit in purchases and production, the latest last. For the base unit, they
- * include those of larger units.
- */
-function recordedPricesLookup(book: Book, productId: number): (ratio: number) => Price[] {
-  const recordedPrices = book.withHiddenRecords
-    .query<Price>(`select * from ${productPricesSql('@productId')} and shown = 1 and record <> @productId`, {
-      productId,
-    })
-    .toSorted(compareDays)
-  return (ratio) =>
-    ratio === 1
-      ? recordedPrices.map((entry) => ({ ...entry, price: round(entry.price / entry.ratio, 8) }))
-      : recordedPrices.filter((entry) => entry.ratio === ratio)
-}
-
-/**
- * Converts the price fields of a product from an older database. Returns the fields to change:
- * - `typed_prices`: the manual prices, calculated from the old fields
- * - the old fields: undefined, which removes them
- */
-export function migrateManualPrices(
-  product: ProductPrices & LegacyPriceFields,
-  book: Book,
-): { typed_prices: ManualPrices } {
-  const { purchase_prices = [], price_origins = [], typed_prices } = product
-  const removedFields = { purchase_prices: undefined, price_origins: undefined }
-  if (typed_prices.length) return { ...removedFields, typed_prices }
-  const units = unitsByRatio(product)
-  const recordedPrices = recordedPricesLookup(book, product.id)
-  const basePrices = purchase_prices
-    // The first price has always been valid.
-    .map(({ since, price }, index) => ({ day: index ? since : '', said: 1, ratio: 1, price }))
-    // Older versions also stored a manual price when a user only changed another field.
-    .filter(
-      ({ day, price }) => !day || recordedPrices(1).findLast((entry) => entry.day <= day)?.price !== price,
-    )
-  const largerUnitPrices = price_origins.flatMap(({ place: unitIndex, typed: price, typed_since }) => {
-    const ratio = unitIndex && units.find((unit) => unit.unitIndex === unitIndex)?.ratio
-    return ratio && price ? [{ day: typed_since.slice(0, 10), said: 1, ratio, price }] : []
-  })
-  const noPrices: ManualPrices = []
-  const manualPrices = [...basePrices, ...largerUnitPrices].reduce(addManualPrice, noPrices)
-
-  // Each unit keeps the price that the product shows. If the history gives another one, the shown price is added to it.
-  for (const { ratio, unitIndex } of units) {
-    const shownPrice = Number(product[purchasePriceField(unitIndex)]) || 0
-    const current = manualPrices.filter((entry) => entry.ratio === ratio && !entry.until)
-    const last = [...current, ...recordedPrices(ratio)].toSorted(compareDays).at(-1)
-    if ((last?.price ?? 0) === shownPrice) continue
-    // If boxes were bought last, pieces cost a share of the box, unless they got a price of their own on that day.
-    const hasOwnPrice = current.some(
-      (entry) => entry.day && entry.day === last?.day && entry.price === shownPrice,
-    )
-    if (last && last.ratio > ratio && !hasOwnPrice) continue
-    manualPrices.push({
-      day: last?.day ?? '',
-      until: '',
-      said: (last?.said ?? 0) + 1,
-      ratio,
-      price: shownPrice,
-    })
-  }
-  return { ...removedFields, typed_prices: manualPrices.filter(({ price }) => price) }
 }

@@ -10,6 +10,7 @@ import {
   int,
   fromLedger,
   idOf,
+  defineCostUpdate,
   defineKind,
   kinds,
   optional,
@@ -21,12 +22,12 @@ import {
   round,
   rows,
   text,
+  startCostUpdate,
 } from '../../core'
 import { goodsLineFields, resolveLineUnits } from './goodsLines'
 import { pinyinSortKey } from './pinyin'
 import {
   manualPricesOfCopy,
-  migrateManualPrices,
   productPriceHistory,
   updatePurchasePrices,
   mergeManualPrices,
@@ -202,7 +203,6 @@ export const product = defineKind(
         ...prices,
       }
     },
-    migrateFields: migrateManualPrices,
     costPrices: productPriceHistory,
     updatePrices: updatePurchasePrices,
     effects: ({ id, product_type, cost_price, opening }) =>
@@ -219,6 +219,11 @@ export const product = defineKind(
   },
 )
 export type Product = StoredRecord<(typeof product)['shape']>
+
+// Without a price of its own, an assembled product costs what its parts do.
+defineCostUpdate(product, ({ id, assemble_list }, book, { since }) => {
+  if (assemble_list.length) startCostUpdate(book, id, since)
+})
 
 interface ProductWithBarcode {
   id: number

@@ -258,20 +258,26 @@ export function postStockTake(book: Book, { id: take, warehouse_id: party, produ
 }
 
 /**
- * Undoes the posting of a stocktake. Refuses if some of its products were counted and posted again since, because that
- * stocktake relies on this one.
+ * Returns why the posting of a stocktake can't be revoked: some of its products were counted and posted again since, and that
+ * stocktake relies on this one. Otherwise undefined.
  */
-export function revokeStockTake(book: Book, take: StockTake): void {
-  const { id, warehouse_id, posting_number } = take
+export function findLaterCount(book: Book, take: StockTake): string | undefined {
+  const { warehouse_id, posting_number } = take
   const productIds = new Set(take.product_list.map(({ product_id }) => product_id))
   const laterTakes = book.withHiddenRecords.all(stockTake, {
     where: { warehouse_id, is_posted: 1, posting_number: { from: posting_number + 1 } },
   })
   for (const { date, product_list } of laterTakes) {
     const countedAgain = product_list.find(({ product_id }) => productIds.has(product_id))
-    if (countedAgain) refuse(`[${countedAgain.product_name}]之后又盘点过,请先撤销${date}盘点的过账`)
+    if (countedAgain) return `[${countedAgain.product_name}]之后又盘点过,请先撤销${date}盘点的过账`
   }
-  book.patchAsUser(stockTake, id, { is_posted: 0 })
+}
+
+/** Undoes the posting of a stocktake. */
+export function revokeStockTake(book: Book, take: StockTake): void {
+  const laterCount = findLaterCount(book, take)
+  if (laterCount) refuse(laterCount)
+  book.patchAsUser(stockTake, take.id, { is_posted: 0 })
 }
 
 /** A transfer of goods from one warehouse to another. */

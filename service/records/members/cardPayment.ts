@@ -24,13 +24,19 @@ import { createOrReturnPackages, memberPackage, packageReturn } from './packages
 function parseCardRefund(
   book: Book,
   returnDocument: Document,
-  { offset_integral }: RequestFields,
+  { offset_integral, amount }: RequestFields,
 ): CardPayment {
   const refundable = refundableCardPayment(book, returnDocument)
   const points =
     offset_integral === undefined ? refundable.points : money.parse(offset_integral || '0', '积分')
   if (points < 0 || points > refundable.points) refuse(`积分最多退回${refundable.points}`)
   const worth = points ? round((refundable.worth * points) / refundable.points) : 0
+  const paidByCard = round(refundable.balance + worth)
+  const paidWithMoney = round(returnDocument.total_amount - paidByCard)
+  if (paidByCard && money.parse(amount ?? '', '金额') > paidWithMoney)
+    refuse(
+      `会员卡支付的${formatAmount(paidByCard)}将退回会员卡,输入金额不能大于${formatAmount(paidWithMoney)}`,
+    )
   return { balance: refundable.balance, points, worth }
 }
 

@@ -172,8 +172,9 @@ function getUsableLine(
 }
 
 /**
- * Returns which goods a used package line takes out of the stock. They leave the warehouse that has sold the package, or the
- * first one if that isn't in use any more. Nothing moves if the company doesn't deduct sold goods from the stock.
+ * Returns which goods a used package line takes out of the stock. They leave the warehouse that has sold the package. If
+ * that hasn't enough of them or isn't in use any more, they leave the first one that has. Nothing moves if the company doesn't
+ * deduct sold goods from the stock.
  */
 function getStockMovement(
   book: Book,
@@ -186,11 +187,13 @@ function getStockMovement(
   const count = stockMovementQuantity({ product_type, quantity, ratio })
 
   const sellingWarehouseId = book.find(sales, orderId)?.warehouse_id
-  const warehousesInUse = book.all(warehouse, {
-    where: { status: warehouseStatuses.inUse },
-    order: 'sort_id',
-  })
-  const source = warehousesInUse.find(({ id }) => id === sellingWarehouseId) ?? warehousesInUse[0]
+  const isSeller = ({ id }: { id: number }) => Number(id === sellingWarehouseId)
+  const warehouses = book
+    .all(warehouse, { where: { status: warehouseStatuses.inUse }, order: 'sort_id' })
+    .toSorted((a, b) => isSeller(b) - isSeller(a))
+  const hasGoods = ({ id: party }: { id: number }) =>
+    balance(book, 'stock', { item: product_id, party }).quantity >= count
+  const source = warehouses.find(hasGoods) ?? warehouses[0]
   return count && source && isSettingOn(book.settings, 'sales_inventory_mode')
     ? { count, warehouse_id: source.id }
     : { count: 0, warehouse_id: 0 }

@@ -12,12 +12,11 @@ import {
   refuse,
   round,
   rows,
-  serverOnly,
   text,
 } from '../../core'
 import { goodsLineFields, resolveLineUnits, productUnits } from '../goods/goodsLines'
+import { defaultPurchasePrice } from '../goods/productReply'
 import { type Product, product } from '../goods/products'
-import { defaultPrice, wasFilledIn } from './defaultPrices'
 
 // Bills of materials: the materials and procedures that a product needs. They are parts of the product. Procedures are
 // copied from a library.
@@ -71,8 +70,8 @@ export const bomMaterial = defineKind(
     product_id: idOf('product'),
     /** Price when the line was saved. `withCurrentPrice` returns what the material costs now. */
     purchase_price: price,
-    /** 1 if the user has entered the price, which can be 0. 0 if it was taken over from the material's product. */
-    has_entered_price: serverOnly(int),
+    /** 1 if the user has entered the price, which can be 0. 0 if the form has filled it in from the material's product. */
+    has_entered_price: int,
     amount: price,
     remark: text,
   },
@@ -82,34 +81,18 @@ export const bomMaterial = defineKind(
     nameField: 'product_name',
     required: { product_id: '请选择物料信息' },
     deriveFields: (line, book) => resolveLineUnits(book, [requireNonNegativeQuantity(line)])[0]!,
-    migrateFields(line, book, stored) {
-      if ('has_entered_price' in stored) return {}
-      return { has_entered_price: wasFilledIn(book, line) ? 0 : 1 }
-    },
   },
 )
 type BomMaterial = StoredRecord<(typeof bomMaterial)['shape']>
 
 /** Returns a line with what the material costs now. A price that the user has entered in the line stays the same. */
 export function withCurrentPrice(book: Book, material: BomMaterial): BomMaterial {
+  const { product_id, unit, has_entered_price } = material
+  const materialProduct = book.withHiddenRecords.get(product, product_id, { includeDeleted: true })
   const purchase_price =
-    (!material.has_entered_price && defaultPrice(book, material)) || material.purchase_price
+    (!has_entered_price && defaultPurchasePrice(book, materialProduct, unit).price) || material.purchase_price
   if (purchase_price === material.purchase_price) return material
   return { ...material, purchase_price, amount: round(purchase_price * material.quantity, 8) }
-}
-
-/**
- * Stores in saved materials whether the user has entered their prices. `formerLines` are these materials before the save, as
- * `withCurrentPrice` returns them and the form has shown them.
- */
-export function markEnteredPrices(book: Book, savedLines: BomMaterial[], formerLines: BomMaterial[]): void {
-  for (const line of savedLines) {
-    const former = formerLines.find(({ id, measured }) => id === line.id && measured === line.measured)
-    const isUnchanged = former?.purchase_price === line.purchase_price
-    const isProductPrice = line.purchase_price === defaultPrice(book, line)
-    const has_entered_price = isUnchanged ? former.has_entered_price : Number(!isProductPrice)
-    if (has_entered_price !== line.has_entered_price) book.patch(bomMaterial, line.id, { has_entered_price })
-  }
 }
 
 /** Returns what the materials for one piece of a product cost now, in yuan. 0 without a bill of materials. */

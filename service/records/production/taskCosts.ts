@@ -8,10 +8,12 @@ import {
   type Shape,
   type StoredRecord,
   balance,
+  defineCostUpdate,
   lockCondition,
   round,
 } from '../../core'
-import { costPrice } from '../goods/costPrices'
+import { materialCost } from '../deals/productPrices'
+import type { Moment } from '../goods/costPrices'
 import { product } from '../goods/products'
 import { isKeptInStock } from '../goods/stockLedger'
 import { expenditure } from '../money/bills'
@@ -25,20 +27,26 @@ import {
   type TaskMaterial,
   type TaskProcess,
   type WorkshopTask,
+  getTask,
   outProduct,
   outTask,
   quickProduct,
   task,
   taskMaterial,
   taskProcess,
+  taskStates,
 } from './tasks'
 
 /** Returns the cost of the work reported on a procedure, in yuan. */
 export const procedureCost = ({ charging_type, wage, total_work_hour, qualified_quantity }: TaskProcess) =>
   wage * (charging_type === chargingTypes.time ? total_work_hour : qualified_quantity)
 
-/** A line of a stock movement, with the day and the direction of the movement. */
-type MovedLine = TaskMove['lines'][number] & Pick<TaskMove, 'date'> & { isReturn: boolean }
+/** A line of a stock movement, with what is needed of the movement. */
+interface MovedLine {
+  line: TaskMove['lines'][number]
+  move: TaskMove
+  isReturn: boolean
+}
 
 /** Returns the movements of one line of a task, the earliest first. All by-products have the line 0. */
 const listLineMoves = (moves: TaskMove[], role: GoodsRole, lineId: number): MovedLine[] =>
@@ -46,57 +54,53 @@ const listLineMoves = (moves: TaskMove[], role: GoodsRole, lineId: number): Move
     .filter((move) => flowDetails(move).role === role)
     .flatMap((move) => {
       const isReturn = flowDetails(move).direction === moveDirections.back
-      return move.lines.map((line) => ({ ...line, date: move.date, isReturn }))
+      return move.lines.map((line) => ({ line, move, isReturn }))
     })
-    .filter(({ line_id }) => line_id === lineId)
+    .filter(({ line }) => line.line_id === lineId)
 
 /**
- * Sums up what `measure` returns for the movements of a line, such as their value, without the goods that were returned. A
+ * Sums up what `measure` returns for the movements of a line, by default their quantity, without the goods that were returned. A
  * return takes its goods evenly from all earlier movements.
  */
-function sumWithoutReturns(moves: MovedLine[], measure: (move: MovedLine) => number): number {
-  let quantity = 0
-  let sum = 0
-  for (const move of moves)
-    if (move.isReturn) {
-      const keptShare = Math.max(0, 1 - move.quantity / quantity)
-      quantity *= keptShare
-      sum *= keptShare
+function sumWithoutReturns(
+  moves: MovedLine[],
+  measure: (line: MovedLine['line'], move: TaskMove) => number = ({ quantity }) => quantity,
+): number {
+  let [quantity, sum] = [0, 0]
+  // Goods that were returned, though the movement that they came with was deleted since. Later movements replace it.
+  let missing = 0
+  for (const { line, move, isReturn } of moves)
+    if (isReturn) {
+      const returned = Math.min(line.quantity, quantity)
+      missing += line.quantity - returned
+      sum -= quantity && (sum * returned) / quantity
+      quantity -= returned
     } else {
-      quantity += move.quantity
-      sum += measure(move)
+      const kept = Math.max(0, line.quantity - missing)
+      missing -= line.quantity - kept
+      quantity += kept
+      sum += (measure(line, move) * kept) / line.quantity
     }
   return sum
 }
+const sumValues = (moves: MovedLine[]) => sumWithoutReturns(moves, ({ quantity, price }) => quantity * price)
 
 /**
  * Returns what one unit of a material costs if it is issued to a task, in yuan: the price that a user has entered for the task,
- * or else the cost price of the product today, or on another `day`.
+ * or else the cost price of the product now, or at another `moment`.
  */
-export function materialPrice(book: Book, line: TaskMaterial, day?: string): number {
+function materialPrice(book: Book, line: TaskMaterial, moment?: Moment): number {
   const { product_id, ratio, purchase_price: plannedPrice, has_entered_price } = line
-  return (!has_entered_price && round(costPrice(book, product_id, day) * (ratio || 1), 8)) || plannedPrice
+  if (has_entered_price) return plannedPrice
+  const cost = materialCost(book, product_id, moment)
+  return round(cost * (ratio || 1), 8) || plannedPrice
 }
 
 const issuedQuantity = ({ issued, returned }: TaskMaterial) => round(issued + returned, 6) // `returned` is below 0
 
 /** Returns the cost of a material that was issued to a task and not returned, in yuan. `moves` are all movements of the task. */
-function issuedCost(book: Book, line: TaskMaterial, moves: TaskMove[]): number {
-  if (line.has_entered_price) return issuedQuantity(line) * line.purchase_price
-  // Material may be issued before its price is known.
-  return sumWithoutReturns(
-    listLineMoves(moves, 'material', line.id),
-    ({ quantity, price, date }) => quantity * (price || materialPrice(book, line, date)),
-  )
-}
-
-/** Returns the average cost of the material that a task has received and not returned, in yuan for one unit of the line. */
-export function averageIssuedPrice(book: Book, line: TaskMaterial): number {
-  const quantity = issuedQuantity(line)
-  return (
-    quantity && round(issuedCost(book, line, book.getOwned({ id: line.task_id }, taskMove)) / quantity, 8)
-  )
-}
+const issuedCost = (line: TaskMaterial, moves: TaskMove[]) =>
+  sumValues(listLineMoves(moves, 'material', line.id))
 
 /**
  * Returns the cost of a task so far, in yuan.
@@ -106,9 +110,7 @@ export function averageIssuedPrice(book: Book, line: TaskMaterial): number {
  */
 export function calculateTaskCost(book: Book, task: Pick<Task, 'id'>) {
   const moves = book.getOwned(task, taskMove)
-  const material = book
-    .getOwned(task, taskMaterial)
-    .reduce((sum, line) => sum + issuedCost(book, line, moves), 0)
+  const material = book.getOwned(task, taskMaterial).reduce((sum, line) => sum + issuedCost(line, moves), 0)
   const billedAmount = balance(book.withHiddenRecords, 'taskBills', { item: task.id }).amount
   const working = reportedWorkCost(book, task) + billedAmount
   return { material, working, total: material + working }
@@ -117,35 +119,28 @@ export function calculateTaskCost(book: Book, task: Pick<Task, 'id'>) {
 const reportedWorkCost = (book: Book, task: Pick<Task, 'id'>) =>
   book.getOwned(task, taskProcess).reduce((sum, procedure) => sum + procedureCost(procedure), 0)
 
-/** Returns the value of the by-products that a task has put into stock, in yuan. Its products cost less by this amount. */
-const byproductValue = (book: Book, task: Pick<Task, 'id'>) =>
-  sumWithoutReturns(
-    listLineMoves(book.getOwned(task, taskMove), 'byproduct', 0),
-    ({ quantity, price }) => quantity * price,
-  )
-
-// Products can go into stock before all material is issued and all work is reported. So they are valued at what the task will
-// have cost in the end, as far as that is known. `updateReceiptCosts` corrects this when the task is completed.
-
 /**
  * Returns the materials of a task with what they will have cost in the end: `amount` in total and `purchase_price` for one unit,
  * in yuan. Planned material that wasn't issued yet is included, at its present price.
  */
-export function listMaterialsWithCost(book: Book, task: Pick<Task, 'id'>): TaskMaterial[] {
-  const moves = book.getOwned(task, taskMove)
+export function listMaterialsWithCost(
+  book: Book,
+  task: Pick<Task, 'id'>,
+  moves: TaskMove[] = book.getOwned(task, taskMove),
+): TaskMaterial[] {
   return book.getOwned(task, taskMaterial).map((line) => {
     const issued = issuedQuantity(line)
     const missing = Math.max(0, line.quantity - issued)
     const price = missing || !issued ? materialPrice(book, line) : 0
-    const amount = issuedCost(book, line, moves) + missing * price
+    const amount = issuedCost(line, moves) + missing * price
     const purchase_price = issued ? round(amount / (issued + missing), 8) : price
     return { ...line, purchase_price, amount: round(amount, 8) }
   })
 }
 
 /** Returns the cost of a task's material in yuan. Planned material that wasn't issued yet is included. */
-export const expectedMaterialCost = (book: Book, task: Pick<Task, 'id'>): number =>
-  listMaterialsWithCost(book, task).reduce((sum, { amount }) => sum + amount, 0)
+export const expectedMaterialCost = (book: Book, task: Pick<Task, 'id'>, moves?: TaskMove[]): number =>
+  listMaterialsWithCost(book, task, moves).reduce((sum, { amount }) => sum + amount, 0)
 
 /**
  * Returns what a procedure costs for a number of pieces, in yuan. Work by the hour is estimated from the reported hours, and
@@ -163,12 +158,18 @@ function expectedProcedureCost(procedure: TaskProcess, pieces: number): number {
 /** A line with a product of a task. Quantities are in the unit of the line, `ratio` is the number of pieces in that unit. */
 type ProducedLine = Pick<
   WorkshopTask,
-  'id' | 'product_id' | 'ratio' | 'quantity' | 'qualified_quantity' | 'stock_in_quantity'
+  | 'id'
+  | 'product_id'
+  | 'ratio'
+  | 'quantity'
+  | 'qualified_quantity'
+  | 'unqualified_quantity'
+  | 'stock_in_quantity'
 >
 
-/** Returns how many units a task makes: the planned quantity, or more if more have passed the inspection. */
-const expectedQuantity = ({ quantity, qualified_quantity }: ProducedLine) =>
-  Math.max(quantity, qualified_quantity)
+/** Returns how many good units a task makes: the planned quantity without those rejected, or more if more were accepted. */
+const expectedQuantity = ({ quantity, qualified_quantity, unqualified_quantity }: ProducedLine) =>
+  Math.max(quantity - unqualified_quantity, qualified_quantity) || quantity
 
 /**
  * Divides a cost among the products of a task. Returns the cost of one unit of each, in yuan with 4 digits, by the ids of
@@ -194,56 +195,36 @@ export function divideTaskCost(
   )
 }
 
-/** Returns the movements of the product of a task in the own workshop. The task is itself the line of its product. */
-const listProductMoves = (book: Book, task: Pick<Task, 'id'>) =>
-  listLineMoves(book.getOwned(task, taskMove), 'product', task.id)
-
-/** Returns the average value of the pieces that a task has put into stock, in yuan for one unit. 0 if there are none. */
-export function averageStockedPrice(book: Book, task: Pick<Task, 'id'>): number {
-  const moves = listProductMoves(book, task)
-  const pieces = sumWithoutReturns(moves, ({ quantity }) => quantity)
-  return pieces && round(sumWithoutReturns(moves, ({ quantity, price }) => quantity * price) / pieces, 4)
-}
-
-/**
- * Returns the value of the next pieces that a task of the own workshop puts into stock, in yuan for one unit.
- * - `cost`: the expected cost of the task, divided by all its pieces.
- * - `price`: differs from `cost` if the expectation has changed since earlier receipts. The next pieces make up for the
- *   difference, so that all receipts together cost as much as the task. Pieces with an entered price are left out of this.
- */
-export function nextReceiptValue(book: Book, task: WorkshopTask): { price: number; cost: number } {
-  const pieces = expectedQuantity(task)
-  const workCost = book
-    .getOwned(task, taskProcess)
-    .reduce((sum, procedure) => sum + expectedProcedureCost(procedure, pieces), 0)
-  const productCost = expectedMaterialCost(book, task) + workCost - byproductValue(book, task)
-  const costPerPiece = Math.max(0, productCost) / pieces
-
-  const moves = listProductMoves(book, task)
-  const calculatedPieces = sumWithoutReturns(moves, ({ quantity, has_calculated_price }) =>
-    has_calculated_price ? quantity : 0,
-  )
-  const calculatedValue = sumWithoutReturns(moves, ({ quantity, price, has_calculated_price }) =>
-    has_calculated_price ? quantity * price : 0,
-  )
-  const remainingPieces = pieces - task.stock_in_quantity
-  const remainingCost = costPerPiece * (calculatedPieces + remainingPieces) - calculatedValue
-  // Nothing remains if the expectation has fallen below what the earlier receipts have cost.
-  const price = remainingCost > 0 ? remainingCost / remainingPieces : costPerPiece
-  return { price: round(price, 4), cost: round(costPerPiece, 4) }
-}
-
 /**
  * Returns the cost of a completed task in yuan, without the work of a supplier. Material counts as it was issued, and as planned
  * if none was issued at all. Services needn't be issued.
  */
-function finalCost(book: Book, task: Pick<Task, 'id'>): number {
-  const materials = listMaterialsWithCost(book, task)
+function finalCost(book: Book, task: Pick<Task, 'id'>, moves: TaskMove[]): number {
+  const materials = listMaterialsWithCost(book, task, moves)
   const hasIssuedMaterial = materials.some(({ issued }) => issued > 0)
-  const unissuedCost = materials
-    .filter(({ issued, product_type }) => !issued && !(hasIssuedMaterial && isKeptInStock(product_type)))
-    .reduce((sum, { amount }) => sum + amount, 0)
-  return calculateTaskCost(book, task).material + unissuedCost + reportedWorkCost(book, task)
+  return materials
+    .map((line) => {
+      const isMissing = !line.issued && !(hasIssuedMaterial && isKeptInStock(line.product_type))
+      return isMissing ? line.amount : issuedCost(line, moves)
+    })
+    .reduce((sum, amount) => sum + amount, reportedWorkCost(book, task))
+}
+
+/**
+ * Returns what a running task will have cost in the end, as far as that is known: products can go into stock before all material
+ * is issued and all work is reported.
+ */
+function expectedCost(
+  book: Book,
+  task: Pick<Task, 'id'>,
+  products: ProducedLine[],
+  moves: TaskMove[],
+): number {
+  // Only tasks of the own workshop have procedures, and these make one product.
+  const workCost = book
+    .getOwned(task, taskProcess)
+    .reduce((sum, procedure) => sum + expectedProcedureCost(procedure, expectedQuantity(products[0]!)), 0)
+  return expectedMaterialCost(book, task, moves) + workCost
 }
 
 function listProducts(book: Book, kind: TaskKind, { id }: Task): ProducedLine[] {
@@ -251,40 +232,81 @@ function listProducts(book: Book, kind: TaskKind, { id }: Task): ProducedLine[] 
   return kind === outTask ? book.getOwned({ id }, outProduct) : book.getOwned({ id }, quickProduct)
 }
 
-/** Returns the stock movements of a task that can still change, because their period and project aren't locked. */
-const listUnlockedMoves = (book: Book, task: Pick<Task, 'id'>): TaskMove[] =>
-  book.withHiddenRecords
-    .query<{ id: number }>(
-      `select each.id from records each join records whole on whole.id = each.owner_id
-       where each.owner_id = @id and each.owner_id > 0 and each.kind = @kind and each.deleted = 0
-         and not exists (select 1 from records seals where ${lockCondition})`,
-      { id: task.id, kind: taskMove.name },
-    )
-    .map(({ id }) => book.withHiddenRecords.get(taskMove, id))
+/** Returns the ids of the stock movements of a task that can't change any more, because their period or project is locked. */
+const findLockedMoves = (book: Book, task: Pick<Task, 'id'>): Set<number> =>
+  new Set(
+    book.withHiddenRecords
+      .query<{ id: number }>(
+        `select each.id from records each join records whole on whole.id = each.owner_id
+         where each.owner_id = @id and each.owner_id > 0 and each.kind = @kind and each.deleted = 0
+           and exists (select 1 from records seals where ${lockCondition})`,
+        { id: task.id, kind: taskMove.name },
+      )
+      .map(({ id }) => id),
+  )
 
 /**
- * Sets the value of the products that a task has put into stock to what it has cost. Call it when the task is completed: then
- * all material and work is known. Prices that a user has entered stay the same.
+ * Calculates the prices in all stock movements of a task again, except for those that a user has entered:
+ * - Material costs what it did when it was issued.
+ * - Products share the cost of the task without its by-products. What they cost more or less than those received in locked periods,
+ *   the others make up for.
+ * - Returned goods cost the average of those that were there.
  */
-export function updateReceiptCosts(book: Book, kind: TaskKind, completedTask: Task): void {
-  const products = listProducts(book, kind, completedTask)
-  const cost = finalCost(book, completedTask)
-  const isCostKnown = cost > 0 && products.some(({ stock_in_quantity }) => stock_in_quantity > 0)
-  if (!isCostKnown) return
-  const productCost = Math.max(0, cost - byproductValue(book, completedTask))
-  const unitCosts = divideTaskCost(book, productCost, products, (line) => line.stock_in_quantity)
-  for (const { id, lines: oldLines } of listUnlockedMoves(book, completedTask)) {
-    const lines = oldLines.map((line) => {
-      const unitCost = unitCosts.get(line.line_id)
-      if (!line.has_calculated_price || unitCost === undefined) return line
-      // What a supplier charges for his work is entered at the receipt.
-      return kind === outTask
-        ? { ...line, cost: line.price + unitCost }
-        : { ...line, price: unitCost, cost: unitCost }
-    })
-    if (!isDeepStrictEqual(lines, oldLines)) book.patch(taskMove, id, { lines })
+export function updateTaskCosts({ withHiddenRecords: book }: Book, taskId: number): void {
+  const { kind, task } = getTask(book, taskId)
+  const storedMoves = book.getOwned(task, taskMove)
+  const lockedMoves = findLockedMoves(book, task)
+  const moves = structuredClone(storedMoves)
+  const setPrices = (lineMoves: MovedLine[], priceOf: (each: MovedLine) => number) => {
+    for (const [index, each] of lineMoves.entries()) {
+      const { line, move, isReturn } = each
+      if (lockedMoves.has(move.id) || line.has_entered_price) continue
+      const earlier = lineMoves.slice(0, index)
+      const average = () => sumValues(earlier) / (sumWithoutReturns(earlier) || 1)
+      line.cost = line.price = round(isReturn ? average() : priceOf(each), 8)
+    }
   }
+  for (const material of book.getOwned(task, taskMaterial))
+    setPrices(listLineMoves(moves, 'material', material.id), ({ move: { id: record, date: day } }) =>
+      materialPrice(book, material, { day, record }),
+    )
+
+  const products = listProducts(book, kind, task)
+  const isCompleted = task.ended === taskStates.completed
+  const quantityOf = isCompleted ? (line: ProducedLine) => line.stock_in_quantity : expectedQuantity
+  const cost = isCompleted ? finalCost(book, task, moves) : expectedCost(book, task, products, moves)
+  const productCost = Math.max(0, cost - sumValues(listLineMoves(moves, 'byproduct', 0)))
+  const unitCosts = divideTaskCost(book, productCost, products, quantityOf)
+  for (const product of products) {
+    const unitCost = unitCosts.get(product.id)!
+    const lineMoves = listLineMoves(moves, 'product', product.id)
+    if (kind === outTask) {
+      // What a supplier charges for his work is entered. A price that was taken over from the product includes the material.
+      for (const { line, move } of lineMoves)
+        if (line.has_entered_price && !lockedMoves.has(move.id)) line.cost = line.price + unitCost
+      continue
+    }
+    const lockedLines = lineMoves.filter(
+      ({ line, move }) => lockedMoves.has(move.id) && !line.has_entered_price,
+    )
+    const enteredLines = lineMoves.filter(({ line }) => line.has_entered_price)
+    const lockedQuantity = sumWithoutReturns(lockedLines)
+    const openQuantity = quantityOf(product) - sumWithoutReturns(enteredLines) - lockedQuantity
+    const difference =
+      openQuantity > 0 ? (unitCost * lockedQuantity - sumValues(lockedLines)) / openQuantity : 0
+    // A quick task may get no material at all. Then the planned price of its product counts.
+    const plannedPrice = 'purchase_price' in product ? Number(product.purchase_price) : 0
+    setPrices(lineMoves, () => round(Math.max(0, unitCost + difference), 4) || (cost ? 0 : plannedPrice))
+  }
+
+  for (const [index, { id, lines }] of moves.entries())
+    if (!isDeepStrictEqual(lines, storedMoves[index]!.lines)) book.patch(taskMove, id, { lines })
 }
+
+defineCostUpdate(taskMove, ({ task_id }, book, { updatedOwners }) => {
+  if (!updatedOwners.has(task_id)) updateTaskCosts(book, task_id)
+  updatedOwners.add(task_id)
+})
 
 /** Returns the approved bills or debts for a task. */
 const linkedBills = <S extends Shape>(book: Book, kind: Kind<S>, relation_id: number): StoredRecord<S>[] =>

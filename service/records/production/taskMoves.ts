@@ -16,6 +16,7 @@ import {
   round,
   rows,
   text,
+  updateCosts,
 } from '../../core'
 import { goodsLineFields, stockMovementQuantity } from '../goods/goodsLines'
 import { priceMode, toPriceEntries } from '../goods/priceHistory'
@@ -87,17 +88,12 @@ const moveLineFields = {
   /** Id of the line in the task; 0 for goods that weren't planned. */
   line_id: int,
   ...goodsLineFields,
+  /** Value of one unit, in yuan. For a product from a supplier, what he charges. See `updateTaskCosts`. */
   price,
-  /**
-   * Total cost of one unit, in yuan, for the price history. It is higher than `price` if a supplier has processed the
-   * company's own material. In the own workshop it is the average of all pieces of the task.
-   */
+  /** Cost of one unit for the price history. It is higher than `price` if a supplier has processed the company's own material. */
   cost: price,
-  /**
-   * 1 if `price` was calculated from the cost of the task; for a product from a supplier, if `cost` contains the material. 0 if a
-   * user has entered the whole value; also in older movements.
-   */
-  has_calculated_price: int,
+  /** 1 if a user has entered the price. */
+  has_entered_price: int,
 }
 type MoveLine = Values<typeof moveLineFields>
 
@@ -125,27 +121,23 @@ export const taskMove = defineKind('taskMove', moveFields, {
   searchFields: ['task_name', 'warehouse_name', 'employee_name', 'remark'],
   effects: ({ flow, warehouse_id, lines }) => lines.flatMap((line) => lineEffects(line, flow, warehouse_id)),
   deriveFields: ({ price_mode }, book) => ({ price_mode: price_mode || priceMode(book) }),
-  // Older movements don't contain the setting. They take the current one.
-  migrateFields: ({ price_mode }, book) => ({ price_mode: price_mode || priceMode(book) }),
   costPrices: productionCostPrices,
 })
 export type TaskMove = StoredRecord<typeof moveFields>
 
-/**
- * Returns the cost prices that a receipt of products adds to the price history. Older receipts from a supplier add none,
- * because their total cost is unknown.
- */
+/** Returns the cost prices that a receipt of products or by-products adds to the price history. */
 function productionCostPrices(receipt: TaskMove): Price[] {
   const { role, direction } = flowDetails(receipt)
-  if (role !== 'product' || direction !== moveDirections.forward) return []
-  const isFromSupplier = receipt.flow === stockFlows.outProduct
+  if (role === 'material' || direction !== moveDirections.forward) return []
   return toPriceEntries(
     receipt,
-    receipt.lines.map(({ product_id, quantity, ratio, price, cost }) => {
-      const unitCost = cost || (isFromSupplier ? 0 : price)
-      // The price history gets the cost of one base unit, whatever the unit of the line.
-      return { product_id, quantity, ratio: 1, price: unitCost / (ratio || 1) }
-    }),
+    // The price history gets the cost of one base unit, whatever the unit of the line.
+    receipt.lines.map(({ product_id, quantity, ratio, cost }) => ({
+      product_id,
+      quantity,
+      ratio: 1,
+      price: cost / (ratio || 1),
+    })),
   )
 }
 
@@ -253,10 +245,9 @@ export interface LineToMove {
   line: Values<typeof goodsLineFields> & { id: number }
   quantity: number
   maxQuantity?: number
-  price: number
-  /** Total cost of one unit, if it differs from the price. */
-  cost?: number
-  has_calculated_price?: 0 | 1
+  /** Price of one unit if a user has entered it, or else 0. */
+  price?: number
+  has_entered_price?: 0 | 1
 }
 
 interface MoveRequest {
@@ -280,7 +271,7 @@ const nothingToMoveErrors: Partial<Record<GoodsRole, Record<MoveDirection, strin
 }
 
 /**
- * Moves goods between a running task and a warehouse, and returns the saved stock movement.
+ * Moves goods between a running task and a warehouse, and updates the costs of the task.
  * - `role`: 'material', 'product' or 'byproduct'.
  * - `direction`: forward moves materials to the task, and products or by-products into the warehouse.
  * - `linesToMove`: lines of the task, each with the `quantity` to move. Lines with the quantity 0 are left out.
@@ -296,20 +287,21 @@ export function moveTaskGoods(
   { kind, task }: { kind: TaskKind; task: Task },
   { role, direction, warehouse_id, ...fields }: MoveRequest,
   linesToMove: LineToMove[],
-): TaskMove {
+): void {
   requireRunningTask(task)
   const usedWarehouse = Number(warehouse_id) ? book.find(warehouse, warehouse_id) : undefined
   if (!usedWarehouse) refuse('请选择仓库')
   if (usedWarehouse.status === warehouseStatuses.stopped)
     refuse(`${usedWarehouse.warehouse_name}已停用,请选择其他仓库`)
   const [flow = refuse('该任务不支持该操作')] = flowCodesFor(role, direction, kind.name)
-  const lines = linesToMove.flatMap(({ line, quantity, maxQuantity = Infinity, ...value }) => {
+  const lines = linesToMove.flatMap((each) => {
+    const { line, quantity, maxQuantity = Infinity, price = 0, has_entered_price = price ? 1 : 0 } = each
     if (quantity < 0) refuse(`[${line.product_name}]数量不能小于0`)
     if (quantity > maxQuantity) {
       const reason = maxQuantity ? `数量不能大于${maxQuantity}` : nothingToMoveErrors[role]?.[direction]
       refuse(`[${line.product_name}]${reason}`)
     }
-    return quantity ? [{ ...line, line_id: line.id, quantity, cost: value.price, ...value }] : []
+    return quantity ? [{ ...line, line_id: line.id, quantity, price, cost: price, has_entered_price }] : []
   })
   if (!lines.length) refuse('数量不能为0')
 
@@ -321,7 +313,7 @@ export function moveTaskGoods(
   )
   const leavesWarehouse = flowDetails(saved).sign < 0
   if (leavesWarehouse) requireStock(book, saved)
-  return saved
+  updateCosts(book, taskMove, saved)
 }
 
 /**
@@ -350,4 +342,5 @@ export function deleteTaskMove(book: Book, id: number | string | undefined): voi
       if (quantity > unusedQuantity(book.get(taskMaterial, line_id)))
         refuse(`[${product_name}]已使用或退回,请先删除用料或退料记录`)
   book.remove(taskMove, record.id)
+  updateCosts(book, taskMove, record)
 }

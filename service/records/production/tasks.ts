@@ -16,12 +16,10 @@ import {
   serverOnly,
   price,
   refuse,
-  round,
   text,
 } from '../../core'
 import { goodsLineFields, resolveLineUnits } from '../goods/goodsLines'
 import { procedureFields, requireNonNegativeQuantity } from './boms'
-import { defaultPrice, wasDefaultPrice, wasFilledIn } from './defaultPrices'
 
 // A production task is one of three kinds. The company's own workshop makes a product step by step (`task`), a supplier
 // processes goods (`outTask`), or goods are made at once, without procedures, approval and inspection (`quickTask`).
@@ -152,9 +150,6 @@ export const taskPartOptions = { dataset: 'production', belongsTo: 'task_id' } a
 
 const plannedLineFields = { ...goodsLineFields, amount: price, remark: text }
 
-/** Product, unit and price of a line, as text. If they change, the price has to be compared with that of the product again. */
-const toPricedText = ({ measured }: { measured: string }, price: number) => `${measured} ${price}`
-
 export const taskMaterial = defineKind(
   'taskMaterial',
   {
@@ -162,12 +157,10 @@ export const taskMaterial = defineKind(
     ...plannedLineFields,
     purchase_price: price,
     /**
-     * 1 if the user has entered the price, which can be 0. 0 if it was taken over from the product: then the material costs
-     * what it costs on the day of its issue.
+     * 1 if the user has entered the price, which can be 0. Otherwise the form has filled it in, and the material costs what it does
+     * on the day of its issue.
      */
-    has_entered_price: serverOnly(int),
-    /** Product, unit and price for which `has_entered_price` was determined. */
-    priced: serverOnly(text),
+    has_entered_price: int,
     /** Quantity issued so far. `returned` and `used` are below 0. */
     issued: fromLedger('material', 'quantity', { flow: materialFlows.issued }),
     returned: fromLedger('material', 'quantity', { flow: materialFlows.returned }),
@@ -178,17 +171,7 @@ export const taskMaterial = defineKind(
     ...taskPartOptions,
     title: '任务物料',
     required: { product_id: '请选择物料名称' },
-    deriveFields(record, book) {
-      const line = resolveLineUnits(book, [requireNonNegativeQuantity(record)])[0]!
-      const priced = toPricedText(line, line.purchase_price)
-      if (line.priced === priced) return line
-      return { ...line, priced, has_entered_price: line.purchase_price === defaultPrice(book, line) ? 0 : 1 }
-    },
-    migrateFields(line, book, stored) {
-      if ('has_entered_price' in stored) return {}
-      const priced = toPricedText(line, line.purchase_price)
-      return { priced, has_entered_price: wasFilledIn(book, line) ? 0 : 1 }
-    },
+    deriveFields: (line, book) => resolveLineUnits(book, [requireNonNegativeQuantity(line)])[0]!,
   },
 )
 export type TaskMaterial = StoredRecord<(typeof taskMaterial)['shape']>
@@ -201,28 +184,14 @@ export const outProduct = defineKind(
     ...plannedLineFields,
     ...outputQuantities,
     unit_price: price,
-    /** 1 if the price was taken over from the product. Then it includes the cost of the material. */
-    holds_material: serverOnly(int),
-    /** Product, unit and price for which `holds_material` was determined. A later price of the product doesn't change it. */
-    priced: serverOnly(text),
+    /** 0 if the form has filled in the price of the product. Then it includes the cost of the material. */
+    has_entered_price: { ...int, default: 1 },
   },
   {
     ...taskPartOptions,
     title: '委外产品',
     required: { product_id: '请选择委外加工产品' },
-    deriveFields(record, book) {
-      const line = resolveLineUnits(book, [requireNonNegativeQuantity(record)])[0]!
-      const priced = toPricedText(line, line.unit_price)
-      return line.priced === priced
-        ? line
-        : { ...line, priced, holds_material: line.unit_price === defaultPrice(book, line) ? 1 : 0 }
-    },
-    migrateFields(line, book, stored) {
-      if ('holds_material' in stored) return {}
-      const { unit_price } = line
-      const holds_material = wasDefaultPrice(book, line, unit_price) ? 1 : 0
-      return { holds_material, priced: toPricedText(line, unit_price) }
-    },
+    deriveFields: (line, book) => resolveLineUnits(book, [requireNonNegativeQuantity(line)])[0]!,
   },
 )
 
@@ -236,28 +205,14 @@ export const quickProduct = defineKind(
     ...plannedLineFields,
     ...outputQuantities,
     purchase_price: price,
-    /**
-     * The same price if it was calculated from the cost of the task, or filled in from the product. 0 if the user has entered
-     * another one.
-     */
-    calculated_price: serverOnly(price),
+    /** 1 if the user has entered the price. Otherwise it is calculated from the cost of the task. */
+    has_entered_price: int,
   },
   {
     ...taskPartOptions,
     title: '生产成品',
     required: { product_id: '请选择生产成品' },
     deriveFields: (line, book) => resolveLineUnits(book, [requireNonNegativeQuantity(line)])[0]!,
-    migrateFields(line, book, stored) {
-      if ('calculated_price' in stored) return {}
-      const { task_id, purchase_price, quantity } = line
-      // Older versions calculated the price only if a task had a single product.
-      const materialCost = book
-        .getOwned({ id: task_id }, taskMaterial)
-        .reduce((sum, material) => sum + material.purchase_price * material.quantity, 0)
-      const wasCalculated = purchase_price === round(materialCost / quantity, 4)
-      const wasFilledIn = wasCalculated || wasDefaultPrice(book, line, purchase_price)
-      return { calculated_price: wasFilledIn ? purchase_price : 0 }
-    },
     effects: ({ id: item, quantity }) => [
       { ledger: 'accepted', item, quantity, flow: productFlows.accepted },
     ],

@@ -12,13 +12,14 @@ export type LinePricing = Pick<FormSide, 'name' | 'priceField' | 'taxRateField'>
  */
 export function toFormLine({ priceField, taxRateField }: LinePricing, line: Record<string, any>): GoodsLine {
   const { id: lineId, product_id: productId } = line
-  const { product_name, spec, unit, stock_count, allow_decimal, product_type, remark } = line
+  const { product_name, spec, unit, ratio, stock_count, allow_decimal, product_type, remark } = line
   return {
     gid: lineId,
     id: productId,
     product_name,
     spec,
     unit,
+    ratio,
     stock_count,
     allow_decimal,
     product_type,

@@ -41,6 +41,8 @@ test('partial returns refund carriage and discount in proportion, and the last o
   }
   expect(taken).toEqual({ carriage: 10, discount_amount: 25 })
   expect(calculateReturnedCharges(toReturnableOrder(order), [])).toEqual({ carriage: 0, discount_amount: 0 })
+  // Nobody gets money back that he hasn't paid.
+  expect(toReturnableOrder({ ...order, written_off: '-30.00' }).discount_amount).toBe(55)
 
   // The remote services only send the returned quantities.
   const product_list = [{ id: 1, quantity: 3, refund_quantity: 1, amount: 30 }, order.product_list[1]!]
@@ -88,5 +90,40 @@ test('quantities above those of the sale become separate lines of the return', (
     line(8, 5),
     line(7, 3, 71),
     line(7, 1),
+  ])
+})
+
+test('bottles from a box that was sold come back at the price of the box', () => {
+  const pricing = { name: 'sales', priceField: 'sale_price', taxRateField: 'sale_tax_rate' } as const
+  const unit_list = [
+    { vice_unit: '瓶', ratio: 1 },
+    { vice_unit: '箱', ratio: 24 },
+  ]
+  const beer = { id: 7, product_name: '啤酒', sale_price: 3.5, unit_list } as GoodsLine
+  const toLine = (line: Record<string, any>) => toReturnLine(pricing, line)
+  const order = (unit: string, quantity: number, sale_price: number) => ({
+    carriage: 0,
+    discount_amount: 4.8,
+    product_list: [
+      {
+        id: 71,
+        product_id: 7,
+        unit,
+        ratio: unit === '箱' ? 24 : 1,
+        quantity,
+        sale_price,
+        amount: quantity * sale_price,
+      },
+    ],
+  })
+  const boxes = order('箱', 2, 48)
+  const returned = linkReturnLines(boxes, [{ ...beer, unit: '瓶', value_num: 50 }], toLine)
+  expect(returned).toMatchObject([
+    { gid: 71, unit: '瓶', value_num: 48, sale_price: 2 },
+    { unit: '瓶', value_num: 2, sale_price: 2 },
+  ])
+  expect(calculateReturnedCharges(boxes, [{ ...returned[0]!, value_num: 10 }]).discount_amount).toBe(1)
+  expect(linkReturnLines(order('瓶', 30, 2), [{ ...beer, unit: '箱', value_num: 1 }], toLine)).toMatchObject([
+    { gid: 71, unit: '箱', value_num: 1, sale_price: 48 },
   ])
 })

@@ -1,12 +1,13 @@
 import { prorate } from '@/shared/documentTotals'
-import { roundToCents, roundTo6Digits, isSameValue } from '@/common/numbers'
-import { type GoodsLine, mergeLines } from '../lines/mergeLines'
+import { roundToCents, roundTo6Digits, roundTo8Digits, isSameValue } from '@/common/numbers'
+import { type GoodsLine, mergeLines, unitRatio } from '../lines/mergeLines'
 
 type Row = Record<string, any>
 
 /**
  * Returns a copy of an order with only what can still be returned. A form for a return starts with this copy.
  * - Quantities, carriage and discount are reduced by what was returned before.
+ * - What was written off counts as a discount, since the customer hasn't paid it.
  * - Lines that were returned completely are omitted.
  */
 export function toReturnableOrder(order: Row): Row {
@@ -20,17 +21,18 @@ export function toReturnableOrder(order: Row): Row {
   const sumAmounts = (rows: Row[]) => rows.reduce((sum, { amount }) => sum + (Number(amount) || 0), 0)
   const remainingGoods = sumAmounts(lines)
   const returnedGoods = sumAmounts(order.product_list) - remainingGoods
-  const remainingAmount = (name: 'carriage' | 'discount_amount') => {
-    const orderAmount = Number(order[name] || 0)
-    const returnedBefore = order[`refund_${name}`]
+  const remainingAmount = (charged: number, returnedBefore: unknown) => {
     // Only the local service sends what earlier returns have refunded. Otherwise their goods tell.
-    if (returnedBefore === undefined) return prorate(orderAmount, [remainingGoods, returnedGoods])[0]!
-    return Math.max(0, roundToCents(orderAmount - Number(returnedBefore)))
+    if (returnedBefore === undefined) return prorate(charged, [remainingGoods, returnedGoods])[0]!
+    return Math.max(0, roundToCents(charged - Number(returnedBefore)))
   }
   return {
     ...order,
-    carriage: remainingAmount('carriage'),
-    discount_amount: remainingAmount('discount_amount'),
+    carriage: remainingAmount(Number(order.carriage || 0), order.refund_carriage),
+    discount_amount: remainingAmount(
+      Number(order.discount_amount || 0) + Math.abs(order.written_off || 0),
+      order.refund_discount_amount,
+    ),
     product_list: lines.filter(({ quantity }) => quantity > 0),
   }
 }
@@ -44,17 +46,14 @@ export function calculateReturnedCharges(
   { product_list, carriage, discount_amount }: Row,
   returnedLines: GoodsLine[],
 ) {
-  const returnedQuantitiesByLine = new Map(
-    returnedLines.map(({ gid: orderLineId, value_num: quantity }) => [
-      Number(orderLineId),
-      Number(quantity) || 0,
-    ]),
-  )
   let returnedAmount = 0
   let keptAmount = 0
-  for (const { id, quantity, amount } of product_list as Row[]) {
-    const returnedQuantity = Math.min(returnedQuantitiesByLine.get(Number(id)) ?? 0, quantity)
-    const returnedLineAmount = (amount * returnedQuantity) / quantity
+  for (const orderLine of product_list as Row[]) {
+    const { id, quantity, amount } = orderLine
+    const returnedPieces = returnedLines
+      .filter(({ gid: orderLineId }) => isSameValue(orderLineId, id))
+      .reduce((sum, line) => sum + (Number(line.value_num) || 0) * unitRatio(line), 0)
+    const returnedLineAmount = amount * Math.min(1, returnedPieces / (quantity * unitRatio(orderLine)))
     returnedAmount += returnedLineAmount
     keptAmount += amount - returnedLineAmount
   }
@@ -62,14 +61,34 @@ export function calculateReturnedCharges(
   return { carriage: returnedShare(carriage), discount_amount: returnedShare(discount_amount) }
 }
 
+/** Converts a line of the order to the unit of a returned line: of a box that was sold, single bottles may come back. */
+function inUnitOf(line: GoodsLine, orderLine: Row): Row {
+  if (line.unit === orderLine.unit) return orderLine
+  const orderedUnits = unitRatio(line) / unitRatio(orderLine)
+  const quantity = roundTo6Digits(orderLine.quantity / orderedUnits)
+  const { unit, stock_count, allow_decimal } = line
+  return {
+    ...orderLine,
+    unit,
+    stock_count,
+    allow_decimal,
+    ratio: unitRatio(line),
+    quantity: orderedUnits > 1 ? Math.floor(quantity) : quantity,
+    sale_price: roundTo8Digits(orderLine.sale_price * orderedUnits),
+    purchase_price: roundTo8Digits(orderLine.purchase_price * orderedUnits),
+  }
+}
+
 /** Returns how much of a line can still be returned, in its unit. Infinity for goods that aren't from the order. */
-export const maxReturnQuantity = ({ product_list }: Row, { gid }: GoodsLine): number =>
-  (product_list as Row[]).find(({ id }) => isSameValue(id, gid))?.quantity ?? Infinity
+export function maxReturnQuantity({ product_list }: Row, line: GoodsLine): number {
+  const orderLine = (product_list as Row[]).find(({ id }) => isSameValue(id, line.gid))
+  return orderLine ? inUnitOf(line, orderLine).quantity : Infinity
+}
 
 /**
  * Links the lines of a return form to the lines of the original order. Returns all lines of the form. Call it after the user
  * has added goods.
- * - A line is linked to the order's line with the same product and unit, if there is one.
+ * - A line is linked to the order's line with the same product, if there is one. Lines with the same unit come first.
  * - If a line returns more than the order's line allows, the excess becomes a separate line.
  * - `order`: the result of `toReturnableOrder`.
  * - `toFormLine` converts a line of the order to a line of the form. Newly linked lines get their price this way.
@@ -79,17 +98,20 @@ export function linkReturnLines(
   lines: GoodsLine[],
   toFormLine: (stored: Row) => GoodsLine,
 ): GoodsLine[] {
-  /** Ids of the order's lines to which a line of the form is linked. */
-  const linkedIds = new Set(lines.map(({ gid }) => Number(gid)))
+  const linkKey = (orderLineId: unknown, { unit }: GoodsLine) => `${orderLineId} ${unit}`
+  /** The order's lines to which a line of the form is linked, each with the unit of that line. */
+  const linkedKeys = new Set(lines.map((line) => linkKey(line.gid, line)))
   /** Returns the line linked to a line of the order, or undefined if it is linked already or the order has none for it. */
   const linkToOrder = (line: GoodsLine) => {
     if (line.gid) return undefined
-    const orderLine = (order.product_list as Row[]).find(
-      ({ id, product_id, unit }) =>
-        !linkedIds.has(Number(id)) && isSameValue(product_id, line.id) && unit === line.unit,
-    )
+    const hasSameUnit = ({ unit }: Row) => Number(unit === line.unit)
+    const orderLine = (order.product_list as Row[])
+      .filter(({ id, product_id }) => isSameValue(product_id, line.id) && !linkedKeys.has(linkKey(id, line)))
+      .sort((a, b) => hasSameUnit(b) - hasSameUnit(a))
+      .map((each) => inUnitOf(line, each))
+      .find(({ quantity }) => quantity > 0)
     if (!orderLine) return undefined
-    linkedIds.add(Number(orderLine.id))
+    linkedKeys.add(linkKey(orderLine.id, line))
     return { ...toFormLine(orderLine), value_num: line.value_num }
   }
 

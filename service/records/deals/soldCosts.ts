@@ -1,0 +1,37 @@
+import { orderStatuses } from '../../../src/shared/documents'
+import { type Book, type Kind, type StoredRecord, defineCostUpdate, findPeriodLock } from '../../core'
+import { type Contract, salesContract } from './contracts'
+import { type Document, sales } from './documents'
+import { soldCost } from './productPrices'
+import { findReturns } from './returnedSales'
+
+type Deal = Pick<Document | Contract, 'id' | 'date'> &
+  Partial<Pick<Document, 'order_status' | 'relation_id'>> & {
+    product_list: (Contract['product_list'][number] & { refund_product_id?: number })[]
+  }
+
+/** Calculates the costs in a sale, a return or a sales contract again. Costs that a user has entered stay. */
+function updateSoldCosts(book: Book, kind: Kind, deal: Deal, averages: Map<number, unknown>): void {
+  // An open order gets its costs when it is closed. Contracts have no status.
+  if (deal.order_status !== undefined && deal.order_status !== orderStatuses.closed) return
+  const originalSale = book.withHiddenRecords.find(sales, deal.relation_id)
+  const product_list = deal.product_list.map((line) => {
+    const soldLine = originalSale?.product_list.find(({ id }) => id === line.refund_product_id)
+    if (line.cost_said || soldLine?.cost_said) return line
+    const cost = soldLine
+      ? soldCost(book, originalSale!, soldLine, averages)
+      : soldCost(book, deal, line, averages)
+    return { ...line, cost }
+  })
+  if (product_list.every(({ cost }, index) => cost === deal.product_list[index]!.cost)) return
+  // A sale and its returns have the same cost prices. So they can only change together.
+  const sale = originalSale ?? deal
+  const linked = kind === sales ? [sale, ...findReturns(book, sale)] : [deal]
+  if (linked.some((each) => findPeriodLock(book, kind, each))) return
+  book.patch(kind, deal.id, { product_list } as Partial<StoredRecord<any>>)
+}
+
+for (const kind of [sales, salesContract] as Kind[])
+  defineCostUpdate(kind, (deal, book, { averages }) =>
+    updateSoldCosts(book, kind, deal as unknown as Deal, averages),
+  )
