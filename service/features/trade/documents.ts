@@ -52,7 +52,7 @@ import { commissionModes, updateCommissions } from '../../records/deals/commissi
 import { toFormerLines } from '../../records/deals/lineCosts'
 import { collectPriceChanges } from '../../records/deals/priceChanges'
 import { parsePurchaseListReference } from '../../records/deals/purchaseBills'
-import { findReturns, replaceSeller, updateReturns } from '../../records/deals/returnedSales'
+import { replaceSeller, updateReturns } from '../../records/deals/returnedSales'
 import { requireMember } from '../../records/members/members'
 import { type TradeSide, moneyModule, parseDocumentType, tradeSides } from '../../records/deals/tradeSides'
 import {
@@ -408,8 +408,7 @@ function saveRemarks(context: Context, fields: RequestFields) {
     updateCommissions(book, changed, { number: document.order_no, isReturn: isReturn(document) })
   if (hasNewSeller) updateReturns(book, changed, document)
   updateMovedGoods(book, document, changed)
-  if (isSale && changed.date !== document.date)
-    for (const each of [changed, ...findReturns(book, changed)]) updateCosts(book, side.kind, each)
+  if (changed.date !== document.date) updateCosts(book, side.kind, changed)
   logOperation(book, `修改${side.kind.variantTitles![parseDocumentType(document)]}备注`, document.order_no)
 }
 

@@ -26,9 +26,10 @@ function updateSoldCosts(book: Book, kind: Kind, deal: Deal, averages: Map<numbe
   if (product_list.every(({ cost }, index) => cost === deal.product_list[index]!.cost)) return
   // A sale and its returns have the same cost prices. So they can only change together.
   const sale = originalSale ?? deal
-  const linked = kind === sales ? [sale, ...findReturns(book, sale)] : [deal]
-  if (linked.some((each) => findPeriodLock(book, kind, each))) return
+  const returns = kind === sales ? findReturns(book, sale) : []
+  if ([deal, sale, ...returns].some((each) => findPeriodLock(book, kind, each))) return
   book.patch(kind, deal.id, { product_list } as Partial<StoredRecord<any>>)
+  if (!originalSale) for (const each of returns) updateSoldCosts(book, kind, each, averages)
 }
 
 for (const kind of [sales, salesContract] as Kind[])
