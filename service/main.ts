@@ -118,10 +118,7 @@ function updateCostsInSteps(db: Db): void {
   try {
     if (continueCostUpdates(db, clock(TODAY).now)) pauseMs = 50
   } catch (error) {
-    console.error(
-      "The costs of goods that were sold before their price was known can't be updated now:",
-      error,
-    )
+    console.error("Prices have changed, but the costs that follow from them can't be updated now:", error)
     pauseMs = 60_000
   }
   setTimeout(updateCostsInSteps, pauseMs, db)

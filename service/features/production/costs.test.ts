@@ -253,7 +253,11 @@ test('good pieces bear the cost of rejected ones, by-products cost what is deduc
   const move = book
     .getOwned({ id: task_id }, taskMove)
     .find(({ flow }) => flowCodesFor('product', 1).includes(flow))!
-  later.create(taskMove, { ...move, date: '2026-03-17' }, { serverOnly: { lines: move.lines } })
+  later.create(
+    taskMove,
+    { task_id, flow: move.flow, warehouse_id, date: '2026-03-17' },
+    { serverOnly: { lines: move.lines } },
+  )
   updateTaskCosts(later, task_id)
   expect(prices()).toEqual([27.5, 12.5]) // 160 yuan in all
 })

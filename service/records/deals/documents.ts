@@ -324,7 +324,7 @@ const defineDocumentKind = (
       if (carriage < 0 || discount < 0) refuse('运费和折扣金额不能小于0')
       const findRoundingDifference = roundingDifferenceLookup(book, side, document)
       const product_list = resolveLineUnits(book, document.product_list).map((storedLine, index) => {
-        // While its product and unit stay the same, a stored line is still the same object, and keeps its cost.
+        // While its product and unit stay the same, a stored line is still the same object, and keeps what a user has entered.
         const hasNewGoods = storedLine !== document.product_list[index]
         const line = {
           ...storedLine,

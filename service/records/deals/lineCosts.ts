@@ -12,8 +12,8 @@ import { soldCost } from './productPrices'
 import { type Document, type DocumentLine, sales } from './documents'
 
 /**
- * Returns the costs and commissions of a closed document's lines. Store the result as `former_lines` when the document is
- * reopened. `calculateCostsAndCommissions` uses these values when the document is closed again.
+ * Returns how many pieces of a closed document have moved without serial numbers. Store the result as `former_lines` when the
+ * document is reopened: the same pieces can then move again.
  */
 export function toFormerLines(book: Book, document: Document): Document['former_lines'] {
   const { product_list } = document

@@ -1,14 +1,15 @@
 import { orderStatuses } from '../../../src/shared/documents'
 import { type Book, type Kind, type StoredRecord, defineCostUpdate, findPeriodLock } from '../../core'
-import { type Contract, salesContract } from './contracts'
-import { type Document, sales } from './documents'
+import { salesContract } from './contracts'
+import { type Document, type DocumentLine, sales } from './documents'
 import { soldCost } from './productPrices'
 import { findReturns } from './returnedSales'
 
-type Deal = Pick<Document | Contract, 'id' | 'date'> &
-  Partial<Pick<Document, 'order_status' | 'relation_id'>> & {
-    product_list: (Contract['product_list'][number] & { refund_product_id?: number })[]
-  }
+type SoldLine = Pick<DocumentLine, 'id' | 'product_id' | 'product_type' | 'ratio' | 'cost' | 'cost_said'> &
+  Partial<Pick<DocumentLine, 'refund_product_id'>>
+/** What sales, returns and sales contracts have in common. */
+type Deal = Pick<Document, 'id' | 'date'> &
+  Partial<Pick<Document, 'order_status' | 'relation_id'>> & { product_list: SoldLine[] }
 
 /** Calculates the costs in a sale, a return or a sales contract again. Costs that a user has entered stay. */
 function updateSoldCosts(book: Book, kind: Kind, deal: Deal, averages: Map<number, unknown>): void {
@@ -26,9 +27,10 @@ function updateSoldCosts(book: Book, kind: Kind, deal: Deal, averages: Map<numbe
   if (product_list.every(({ cost }, index) => cost === deal.product_list[index]!.cost)) return
   // A sale and its returns have the same cost prices. So they can only change together.
   const sale = originalSale ?? deal
-  const linked = kind === sales ? [sale, ...findReturns(book, sale)] : [deal]
-  if (linked.some((each) => findPeriodLock(book, kind, each))) return
+  const returns = kind === sales ? findReturns(book, sale) : []
+  if ([deal, sale, ...returns].some((each) => findPeriodLock(book, kind, each))) return
   book.patch(kind, deal.id, { product_list } as Partial<StoredRecord<any>>)
+  if (!originalSale) for (const each of returns) updateSoldCosts(book, kind, each, averages)
 }
 
 for (const kind of [sales, salesContract] as Kind[])

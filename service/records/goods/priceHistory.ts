@@ -14,7 +14,7 @@ import {
 import { productUnits } from './goodsLines'
 import type { Product } from './products'
 
-// Prices in the price history come from three sources: purchases, goods received from production, and users who type the
+// Prices in the price history come from purchases, goods received from production, assembled sets, and users who type the
 // purchase price of a product (manual prices). The latest day counts, and within a day the latest entry. Cost prices are
 // calculated from the history in `costPrices.ts`.
 
