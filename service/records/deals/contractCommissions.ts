@@ -11,7 +11,7 @@ import {
 } from './commissions'
 import { type Contract, type ContractLine } from './contracts'
 import { type Document, type DocumentLine, sales } from './documents'
-import { findReturns, updateReturns } from './returnedSales'
+import { findAllSalesReturns, updateReturns } from './returnedSales'
 
 // Commissions of sales contracts. The lines of a contract contain their amounts. Employees earn them for services with the
 // approval of the contract, and for goods with the orders that deliver the contract: each order earns its share. Commissions that
@@ -59,7 +59,7 @@ export function updateDeliveryCommissions(
     order: 'id',
   })
   const isLocked = (delivery: Document) =>
-    [delivery, ...findReturns(book, delivery)].some((each) => findPeriodLock(book, sales, each))
+    [delivery, ...findAllSalesReturns(book, delivery)].some((each) => findPeriodLock(book, sales, each))
   const canChange = (delivery: Document) => refusesLocked || !isLocked(delivery)
   const contractLines = new Map(contract.product_list.map((line) => [line.id, line]))
   const deliveredQuantities = new Map<number, number>()

@@ -10,7 +10,7 @@ import { returnedValuesLookup } from './lineCosts'
 type Seller = Pick<Document, 'employee_id' | 'employee_name'>
 
 /** Returns all returns of a sale that aren't deleted, also tentative ones. */
-export const findReturns = (book: Book, { id }: Pick<Document, 'id'>) =>
+export const findAllSalesReturns = (book: Book, { id }: Pick<Document, 'id'>) =>
   book.withHiddenRecords.all(sales, {
     where: { relation_id: id, op_type: documentTypes.return },
     order: 'id',
@@ -43,7 +43,7 @@ export const replaceSeller = (
  */
 export function updateReturns(book: Book, sale: Document, former: Document = sale): void {
   const findReturnedValues = returnedValuesLookup(sale)
-  for (const returned of findReturns(book, sale)) {
+  for (const returned of findAllSalesReturns(book, sale)) {
     const isClosed = returned.order_status === orderStatuses.closed
     const { employee_id, employee_name } = returned.employee_id === former.employee_id ? sale : returned
     const product_list = replaceSeller(returned, { employee_id, employee_name }).map((line) => {

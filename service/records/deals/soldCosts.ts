@@ -3,7 +3,7 @@ import { type Book, type Kind, type StoredRecord, defineCostUpdate, findPeriodLo
 import { salesContract } from './contracts'
 import { type Document, type DocumentLine, sales } from './documents'
 import { soldCost } from './productPrices'
-import { findReturns } from './returnedSales'
+import { findAllSalesReturns } from './returnedSales'
 
 type SoldLine = Pick<DocumentLine, 'id' | 'product_id' | 'product_type' | 'ratio' | 'cost' | 'cost_said'> &
   Partial<Pick<DocumentLine, 'refund_product_id'>>
@@ -27,7 +27,7 @@ function updateSoldCosts(book: Book, kind: Kind, deal: Deal, averages: Map<numbe
   if (product_list.every(({ cost }, index) => cost === deal.product_list[index]!.cost)) return
   // A sale and its returns have the same cost prices. So they can only change together.
   const sale = originalSale ?? deal
-  const returns = kind === sales ? findReturns(book, sale) : []
+  const returns = kind === sales ? findAllSalesReturns(book, sale) : []
   if ([deal, sale, ...returns].some((each) => findPeriodLock(book, kind, each))) return
   book.patch(kind, deal.id, { product_list } as Partial<StoredRecord<any>>)
   if (!originalSale) for (const each of returns) updateSoldCosts(book, kind, each, averages)

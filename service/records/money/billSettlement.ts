@@ -126,7 +126,7 @@ export const deriveSettlement = (side: SettlementSide) => (bill: Bill, book: Boo
 }
 
 /** Creates a function that returns the `voucher_no` of a bill if an advance pays it, and no field for other bills. */
-export const deriveAdvanceNumber =
+const deriveAdvanceNumber =
   ({ advance: { ledger } }: SettlementSide) =>
   (bill: Pick<Bill, 'id' | 'advance_type' | 'voucher_no' | 'add_time'>, book: Book) =>
     bill.advance_type ? deriveVoucherNumber(ledger)(bill, book) : {}

@@ -34,7 +34,6 @@ import { sumSettledDebts } from './openDebts'
 import { taskCostEffects, taskBillCountEffects } from './taskBills'
 import {
   pettyCashAmount,
-  deriveAdvanceNumber,
   deriveSettlement,
   settlementFields,
   settlementEffects,
@@ -184,7 +183,6 @@ export const income = defineKind('income', billFields('category.incometype'), {
     relation_type === billRelationTypes.memberPayment ? 'consume_list.view' : undefined,
   moneyFlows: [accountFlows.income],
   deriveFields: deriveBillFields('income'),
-  migrateFields: deriveAdvanceNumber(settlementSides.income),
   immediateEffects: (bill) => contractPaymentEffects(bill, bill.money),
   effects: (bill) => [
     ...accountEffects(bill, { sign: 1, flow: accountFlows.income }),
@@ -204,7 +202,6 @@ export const expenditure = defineKind('expenditure', billFields('category.expend
   module: 'expenditure_list',
   moneyFlows: [accountFlows.expense],
   deriveFields: deriveBillFields('expenditure'),
-  migrateFields: deriveAdvanceNumber(settlementSides.expenditure),
   immediateEffects: (bill) => [
     ...claimBilledEffects(bill),
     ...taskBillCountEffects('expenditure')(bill),
