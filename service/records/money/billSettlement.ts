@@ -195,7 +195,7 @@ function calculateSettledDebts(
   if (refusal) refuse(refusal)
 
   const settledDebts = isAutomatic
-    ? settleAutomatically(side, bill, book, { settlesOpenDebts })
+    ? settleAutomatically(side, bill, book, { settlesOpenDebts, isSamePayment })
     : settleSelectedDebts(side, bill, book, {
         isSamePayment,
         wasInEffect: isSameSelection && previous.isInEffect,
@@ -224,19 +224,26 @@ function settleRelatedDebt(
 
 /**
  * Settles open debts of the counterparty with a bill: first those that the bill has settled before, then the others if
- * `settlesOpenDebts` is true. Refuses if there are none any more, because somebody else has entered the same payment.
+ * `settlesOpenDebts` is true. A payment whose amount hasn't changed keeps its debts, if others haven't paid them meanwhile.
+ * Refuses if there are no open debts any more, because somebody else has entered the same payment.
  */
 function settleAutomatically(
   { ledger, debt: debtTitle }: SettlementSide,
   bill: Bill,
   book: Book,
-  { settlesOpenDebts }: { settlesOpenDebts: boolean },
+  { settlesOpenDebts, isSamePayment }: { settlesOpenDebts: boolean; isSamePayment: boolean },
 ): SettledDebt[] {
-  const wasSettled = ({ id }: OpenDebt) => bill.settled_list.some((settled) => settled.id === id)
   const openDebts = findOpenDebts(book, ledger, bill.payee_id, bill.id, bill)
-    .filter((debt) => settlesOpenDebts || wasSettled(debt))
-    .toSorted((a, b) => Number(wasSettled(b)) - Number(wasSettled(a)))
-  const settledDebts = allocateToDebts(openDebts, bill.money)
+  const wasSettled = ({ id }: OpenDebt) => bill.settled_list.some((settled) => settled.id === id)
+  const isStillOpen = ({ id, money }: SettledDebt) =>
+    openDebts.some((debt) => debt.id === id && debt.open >= money)
+  const keepsDebts = isSamePayment && bill.settled_list.length > 0 && bill.settled_list.every(isStillOpen)
+  const settledDebts = allocateToDebts(
+    openDebts
+      .filter((debt) => (settlesOpenDebts && !keepsDebts) || wasSettled(debt))
+      .toSorted((a, b) => Number(wasSettled(b)) - Number(wasSettled(a))),
+    bill.money,
+  )
   if (!settledDebts.length)
     refuse(`该来往单位已没有未核销的${debtTitle},请核对是否重复记账,或关闭“抵消${debtTitle}”`)
   return settledDebts
