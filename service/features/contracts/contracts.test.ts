@@ -304,6 +304,22 @@ test('the rest of an approved contract can be cancelled after a delivery, if the
   expect(() => service('DeleteContract', { contractId })).toThrow()
 })
 
+test('a purchase contract that is partly paid costs no more than its approvers have agreed to', () => {
+  const { ask, book, sign, service, info, line, paid, typed } = openWithContract()
+  const user_list = [{ user_id: book.actor.user.id, user_name: '', audit_user_group_id: 0 }]
+  book.save(auditSetting, { workflow_type: 3002, audit_mode: 1, audit_user_list: user_list })
+  ask('UserService.SaveCompanyInfo', { contract_audited_edit: 1 })
+  const contractId = sign({ contract_type: 2, discount_amount: 0, product_data: [line(10)] })
+  service('AuditContract', { contractId, auditType: 1 })
+  service('ContractPayment', { contractId, ...paid(0), category_id: typed('expendituretype'), pay_amount: 1 })
+  const [agreed] = info({ contractId }).product_list
+  const change = (quantity: number) =>
+    service('SaveContract', { contractId, status: 1, product_data: [{ ...agreed, quantity }] })
+  expect(() => change(1000)).toThrow('合同金额不能增加')
+  change(9)
+  expect(info({ contractId })).toMatchObject({ total_amount: '90.00', amount_balance: '89.00' })
+})
+
 test('sales and purchase contracts can be shared, each with its own key', () => {
   const { ask, id, sign } = openWithContract()
   const key = (data_id: number) => ask('UserService.CreateShare', { share_type: 3, data_id }).share_key

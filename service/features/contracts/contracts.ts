@@ -76,10 +76,11 @@ function saveContract({ book }: Context, { contractId, product_data, ...fields }
     ? collectPriceChanges(book, stored, product_list, 'sale_price')
     : undefined
   const hasNewChanges = priceChanges && priceChanges.length > stored!.quoted_price_list.length
+  const isInUse = !!stored && isApproved(stored) && hasDeliveriesOrBills(book, stored)
   const saved = book.save(kind, { ...fields, product_list }, stored?.id, {
     draft: fields.status === String(contractSaveStatuses.draft),
     // A contract that awaits approval has nothing to deliver or to pay.
-    keepsApproval: !!stored && isApproved(stored) && hasDeliveriesOrBills(book, stored),
+    keepsApproval: isInUse,
     serverOnly: {
       contract_no: stored?.contract_no ?? book.nextNumber('HT'),
       // Undefined fields stay as they were.
@@ -89,6 +90,9 @@ function saveContract({ book }: Context, { contractId, product_data, ...fields }
   })
   if (!isApproved(saved) && hasDeliveriesOrBills(book, saved))
     refuse('该合同已交付或已处理财务,不能改为草稿或重新审核')
+  // The approvers have agreed to spend the former amount.
+  const spendsMore = isInUse && side === tradeSides.purchase && saved.total_amount > stored.total_amount
+  if (spendsMore && book.approval(kind, saved.id)) refuse('该合同已审核并已交付或已处理财务,合同金额不能增加')
   requireUniqueCustomFields(book, kind, saved)
   if (side === tradeSides.sales) {
     updateContractCommissions(book, saved)
