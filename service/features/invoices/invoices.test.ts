@@ -134,6 +134,8 @@ test.each(both)(
     company.patch(user, company.actor.user.id, { is_need_invoice: 1 })
     pay(50)
     expect(open()).toEqual([[last, '200.00']])
+    // Payments that were invoiced before can still be changed.
+    finance(side.bill, { [side.id]: payment, detail: '补记' })
   },
 )
 

@@ -47,6 +47,8 @@ export const deriveInvoicedAmount =
 interface Payment extends Pick<Invoiced, 'id' | 'payee_id' | 'is_need_invoice'> {
   user_id: number
   settled_list: { id: number; payee_id: number; money: number }[]
+  /** The debts that were invoiced with the bill before it was changed. */
+  invoiced_list: object[]
 }
 
 /**
@@ -55,9 +57,10 @@ interface Payment extends Pick<Invoiced, 'id' | 'payee_id' | 'is_need_invoice'> 
  */
 export const deriveInvoicedDebts =
   (side: InvoiceLedgerSide) =>
-  ({ id: without, payee_id, is_need_invoice, user_id, settled_list }: Payment, book: Book) => {
+  ({ id: without, payee_id, is_need_invoice, user_id, settled_list, ...before }: Payment, book: Book) => {
     // If all bills of the creator start with the need for an invoice, it wasn't chosen for this one. Then the debts decide.
     const isDefault = () =>
+      !before.invoiced_list.length &&
       book.query('select 1 from records where id = @user_id and is_need_invoice = 1', { user_id }).length > 0
     if (!payee_id || is_need_invoice !== 1 || !settled_list.length || isDefault())
       return { invoiced_list: [] }
