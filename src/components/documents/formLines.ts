@@ -37,6 +37,8 @@ export function toFormLine({ priceField, taxRateField }: LinePricing, line: Reco
  */
 export function toReturnLine(pricing: LinePricing, line: Record<string, any>): GoodsLine {
   const formLine = toFormLine(pricing, line)
+  // After single bottles have come back, a part of a box is left, also if the unit allows no decimals.
+  if (!Number.isInteger(formLine.value_num)) formLine.allow_decimal = 1
   const [taxDifference, amountDifference] = [Number(line.tax_difference), Number(line.amount_difference)]
   if (!taxDifference && !amountDifference) return formLine
   const { price, rate, quantity } = toPricedLine(pricing)(formLine)

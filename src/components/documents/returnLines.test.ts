@@ -123,6 +123,11 @@ test('bottles from a box that was sold come back at the price of the box', () =>
     { unit: '瓶', value_num: 2, sale_price: 2 },
   ])
   expect(calculateReturnedCharges(boxes, [{ ...returned[0]!, value_num: 10 }]).discount_amount).toBe(1)
+  const [rest] = toReturnableOrder({
+    ...boxes,
+    product_list: [{ ...boxes.product_list[0]!, allow_decimal: 0, refund_quantity: 0.5 }],
+  }).product_list
+  expect(toLine(rest)).toMatchObject({ value_num: 1.5, allow_decimal: 1 }) // or an edit would lose half a box
   expect(linkReturnLines(order('瓶', 30, 2), [{ ...beer, unit: '箱', value_num: 1 }], toLine)).toMatchObject([
     { gid: 71, unit: '箱', value_num: 1, sale_price: 48 },
   ])
