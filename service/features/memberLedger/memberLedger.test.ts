@@ -307,6 +307,20 @@ test('a return removes the points that its goods have earned, as far as there ar
   expect(getHoldings()[1]).toBe(5)
 })
 
+test('the card gets back all that it has paid, also if a part of the order was written off', () => {
+  const { ask, recharge, sell, sale, receive, line, getHoldings, payee_id } = openMemberShop()
+  recharge(50)
+  const before = getHoldings()
+  const relation_id = sell(10, { payee_id, is_member_order: 1 })
+  receive(relation_id, 0, { offset_balance: 50 })
+  const { receivable_list, product_list } = sale(relation_id)
+  const writeOff = { payee_id, date: '2026-03-12', bad_type: 1, amount: 20, cancellation_amount: 20 }
+  ask('FinanceService.SaveAccountBad', { ...writeOff, cancellation_ids: receivable_list[0].id })
+  const product_data = [line(10, { refund_product_id: product_list[0].id })]
+  receive(sell(0, { op_type: 2, payee_id, relation_id, product_data, discount_amount: 20 }), 0)
+  expect(getHoldings()).toEqual(before)
+})
+
 test('a sale and its return leave no points, also if the return has no order', () => {
   const { sell, receive, getHoldings, payee_id } = openMemberShop()
   for (const op_type of [1, 1, 2, 1, 2, 2]) receive(sell(5, { op_type, payee_id, is_member_order: 1 }), 50)

@@ -316,7 +316,11 @@ function createShareCalculator(book: Book, returnDocument: Document): (value: nu
   const closed = { order_status: orderStatuses.closed, payee_id }
   const sumDocuments = (where: object) =>
     book.withHiddenRecords.totals(sales, { where: { ...closed, ...where } }, 'total_amount').total_amount
-  const boughtAmount = sumDocuments({ op_type: documentTypes.order, id: orderId || undefined })
+  const order = orderId ? book.withHiddenRecords.find(sales, orderId) : undefined
+  // Returns don't refund what was written off of the order, which is an amount below 0.
+  const boughtAmount = order
+    ? round(order.total_amount + order.written_off)
+    : sumDocuments({ op_type: documentTypes.order })
   const returnedBefore = orderId
     ? book.withHiddenRecords
         .all(sales, { where: { ...closed, op_type: documentTypes.return, relation_id: orderId } })
