@@ -293,16 +293,19 @@ test('commissions of a contract are owed once, for the goods that are delivered'
   expect(owed()).toHaveLength(6)
 })
 
-test('commissions for services of a contract are owed with its approval, and not again when they are delivered', () => {
-  const { book, sign, owed, pot, stock, head } = open()
+test('commissions for services of a contract are owed with its approval, not again when they are delivered, and end with their return', () => {
+  const { book, sign, owed, pot, stock, head, sale, receive } = open()
   book.patch(product, pot, { product_type: productTypes.service })
   const contract = book.get(salesContract, sign(1))
   const earned = [['seller', 11.3], ['fitter', 20]] // prettier-ignore
   expect(owed()).toEqual(earned)
   const [{ id: contract_product_id, product_id, unit }] = contract.product_list as [ContractLine]
   const product_data = [{ contract_product_id, product_id, unit, quantity: 10, sale_price: 10 }]
-  stock('SaveSales', { op_type: 1, ...head, contract_id: contract.id, product_data })
+  const order = stock('SaveSales', { op_type: 1, ...head, contract_id: contract.id, product_data }).id
   expect(owed()).toEqual(earned)
+  const back = { product_id, unit, quantity: 5, refund_product_id: sale(order).product_list[0].id }
+  receive(stock('SaveSales', { op_type: 2, ...head, relation_id: order, product_data: [back] }).id, 0)
+  expect(owed().slice(2)).toEqual([['seller', -5.65], ['fitter', -10]]) // prettier-ignore
 })
 
 test('commissions of a hidden department count in the total, and stay when others are saved', () => {

@@ -17,6 +17,7 @@ import type { BaseRecord } from '../../core/kind'
 import { isAvailable } from '../../core/references'
 import { quantityInBaseUnit } from '../goods/goodsLines'
 import { product as products } from '../goods/products'
+import { isKeptInStock } from '../goods/stockLedger'
 
 // Commissions for selling goods and fees for installing them. The lines of a document or contract contain the amounts; each
 // employee gets a `commission` record with the sum.
@@ -41,6 +42,8 @@ export const commissionModes = { calculated: 1, entered: 2 }
 
 interface Line extends LineCommissions {
   product_id: number
+  product_type: number
+  commission_mode?: number
   quantity: number
   ratio: number
   amount: number
@@ -180,6 +183,8 @@ const commissionTypes = [
 interface Deal extends BaseRecord {
   date: string
   project_id: number
+  /** The contract that an order delivers, or 0. */
+  contract_id?: number
   product_list: Line[]
 }
 
@@ -200,10 +205,14 @@ export function updateCommissions(
   manualCommissions: object[] = listManualCommissions(book, deal),
 ): void {
   const storedCommissions = book.getOwned(deal, commission)
-  const { date, project_id, product_list } = deal
+  const { date, project_id, contract_id, product_list } = deal
+  // Employees have earned the commissions for services of a contract with its approval, not with their delivery.
+  const isEarnedByContract = ({ product_type, commission_mode }: Line) =>
+    !!contract_id && !isKeptInStock(product_type) && commission_mode !== commissionModes.entered
+  const earningLines = product_list.filter((line) => !isEarnedByContract(line))
   const calculated = commissionTypes.flatMap(({ typeCode, title, getLineCommission }) => {
     const amountsByEmployee = new Map<number, number>()
-    for (const { employee_id, amount } of product_list.map(getLineCommission))
+    for (const { employee_id, amount } of earningLines.map(getLineCommission))
       if (employee_id && amount)
         amountsByEmployee.set(employee_id, round((amountsByEmployee.get(employee_id) ?? 0) + amount))
     return [...amountsByEmployee].map(([employee_id, amount]) => {

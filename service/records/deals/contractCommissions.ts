@@ -37,9 +37,9 @@ export function updateContractCommissions(
 }
 
 /**
- * Divides the commissions for goods of a sales contract among the orders that have delivered them so far. Call it whenever an order
+ * Divides the commissions of a sales contract among the orders that have delivered it so far. Call it whenever an order
  * delivers the contract, or the commissions of the contract change. Commissions that a user has entered for an order stay.
- * Returns of the orders give back their part.
+ * Returns of the orders give back their part, also for services.
  *
  * Orders in a locked period don't change, and neither do those with a return in one. With `refusesLocked`, a change that
  * affects them is refused.
@@ -87,8 +87,7 @@ export function updateDeliveryCommissions(
  */
 function calculateShare(line: ContractLine, { from, to }: { from: number; to: number }): LineCommissions {
   const amountUntil = (total: number, quantity: number) => round((total * quantity) / (line.quantity || 1))
-  const shareOf = (total: number) =>
-    isKeptInStock(line.product_type) ? round(amountUntil(total, to) - amountUntil(total, from)) : 0
+  const shareOf = (total: number) => round(amountUntil(total, to) - amountUntil(total, from))
   return {
     ...pickFields(commissionFields, line),
     sales_commission_amount: shareOf(line.sales_commission_amount),
