@@ -7,6 +7,7 @@ import { commission } from '../../records/deals/commissions'
 import { product, warehouse } from '../../records/goods/products'
 import { income } from '../../records/money/bills'
 import { receivable } from '../../records/money/debts'
+import { pettyCash, pettyCashUse } from '../../records/money/loans'
 import { openShop } from './shop.testing'
 
 // Corrections of documents that are closed already.
@@ -76,6 +77,16 @@ test('the money of a closed sale moves to its corrected date, with the day on wh
     { date: '2026-03-10', account_period: '2026-04-09' },
   ])
   expect(book.all(income, { where: { payee_id } })).toMatchObject([{ date: '2026-03-10', money: 30 }])
+})
+
+test('petty cash that has paid a purchase was spent on its corrected date', () => {
+  const { stock, book, buy, pay, paytype_id } = openShop()
+  const employee_id = book.save(employee, { real_name: '周禾' }).id
+  book.save(pettyCash, { category_id: 3, employee_id, money: 100, date: '2026-03-02', paytype_id })
+  const purchaseId = buy(10, { employee_id })
+  pay(purchaseId, 0, { is_petty_cash_offset: 1 })
+  stock('SaveRemark', { data_type: 2, data_id: purchaseId, date: '2026-03-05' })
+  expect(book.all(pettyCashUse)).toMatchObject([{ date: '2026-03-05', money: 70 }])
 })
 
 test('returns follow when another employee gets the commission of their contract', () => {

@@ -15,6 +15,8 @@ import {
 } from '../../core'
 import { category } from '../masterData/categories'
 import { advanceBalance } from '../money/advanceSides'
+import { expenditure } from '../money/bills'
+import { recordPettyCashUse } from '../money/loans'
 import type { Document } from './documents'
 import { type TradeSide, parseDocumentType } from './tradeSides'
 
@@ -238,8 +240,11 @@ export function redateMoney(
 ): void {
   const shift = Date.parse(document.date) - Date.parse(formerDate)
   if (!shift) return
-  for (const { id, date } of book.getOwned(document, bills.kind))
-    if (date === formerDate) book.patch(bills.kind, id, { date: document.date })
+  for (const { id, date } of book.getOwned(document, bills.kind)) {
+    if (date !== formerDate) continue
+    const bill = book.patch(bills.kind, id, { date: document.date })
+    if (bills.kind === expenditure) recordPettyCashUse(book, bill)
+  }
   for (const { id, date, account_period } of book.getOwned(document, debts.kind)) {
     if (date !== formerDate) continue
     const dueDate = account_period && new Date(Date.parse(account_period) + shift).toISOString().slice(0, 10)
