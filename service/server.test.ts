@@ -442,14 +442,19 @@ test('rejects clients without the app’s password', async () => {
   expect((await ask('UserService', { ...login, ...client })).ReturnValue).toBe('true')
 })
 
-test('slows down guessing the key of a shared link, which needs no password of the app', async () => {
-  stopClock()
-  const { ask } = start({ appPassword: 'local0service0go' })
-  const replies: Reply[] = []
+test('opens a shared link after others have opened old ones, and needs no password of the app', async () => {
+  const { ask, login } = start()
+  const { as } = await login()
+  const [{ id: data_id }] = (await as('FinanceService', { action: 'GetIncomeList' })).IncomeList
+  const { share_key } = await as('UserService', { action: 'CreateShare', share_type: 1, data_id })
+  const open = { action: 'GetSharedRecord' }
+  // Many customers can have the same address, such as that of a mobile network.
   for (let n = 0; n < 6; n++)
-    replies.push(await ask('UserService', { action: 'GetSharedRecord', share_key: n }))
-  expect(replies.map(({ is_paused = 0 }) => is_paused)).toEqual([0, 0, 0, 0, 0, 1])
-  expect(replies[0]!.ReturnMessage).toContain('链接已失效')
+    expect((await ask('UserService', { ...open, share_key: n })).ReturnMessage).toContain('链接已失效')
+  expect((await ask('UserService', { ...open, share_key })).SharedInfo.title).toBe('收入账单')
+
+  const strict = start({ appPassword: 'local0service0go' })
+  expect((await strict.ask('UserService', open)).ReturnMessage).toContain('链接已失效')
 })
 
 test('rejects requests of foreign web pages, and GET requests that could change data', async () => {

@@ -64,17 +64,6 @@ export function verifySecret(secret: string, storedHash?: string, loginName = ''
   return isVerified
 }
 
-/**
- * Returns `isKnown`: whether a random key, such as that of a shared link, was found. `target` says what the keys open.
- * Unknown keys count as wrong secrets: after several within `runWithHashing`, throws a refusal for up to a minute, even if the
- * key is known.
- */
-export function verifyRandomKey(target: string, isKnown: boolean): boolean {
-  getHash('', Buffer.alloc(16), target) // takes as long as for a password
-  if (currentRun) currentRun.isVerified = isKnown
-  return isKnown
-}
-
 /** Limits the attempts to guess one secret from one address. They are checked one after the other. */
 interface RateLimit {
   /** Resolves when the last attempt so far has been checked. */

@@ -2,7 +2,6 @@ import { randomBytes } from 'node:crypto'
 import { type Actions, type Context, publicAction, signedInAction } from '../../actions'
 import { createContextForUser } from '../../context'
 import { Book, companiesBookId, jsonPath, kinds, moduleOf, refuse } from '../../core'
-import { verifyRandomKey } from '../../core/passwordHashing'
 import { canSendAmounts, requireVisibleQuotation } from '../../records/deals/dealLinks'
 import { share } from '../../records/office/shares'
 import { describeForOthers } from './sharedDetails'
@@ -29,6 +28,10 @@ function findShare(context: Context, share_type = '', data_id = '') {
   const shareFields = { share_type, data_id: record.id }
   return { shareFields, storedShare: book.first(share, shareFields) }
 }
+/**
+ * Creates a key that can't be guessed. So wrong keys aren't counted, which would also block other customers behind the same
+ * address.
+ */
 const createShareKey = () => randomBytes(16).toString('hex')
 
 export const UserService = {
@@ -53,7 +56,7 @@ export const UserService = {
        where kind = 'share' and deleted = 0 and fields ->> ${jsonPath(share, 'share_key')} = @share_key`,
       { share_key },
     )
-    if (!verifyRandomKey('shared link', !!found) || !found) refuse('链接已失效,请向对方索取新的链接')
+    if (!found) refuse('链接已失效,请向对方索取新的链接')
     // Without a user, this is the context of the administrator, so that nothing is hidden from the sums.
     const context = createContextForUser(0, new Book(base.db, found.book, actor), base)
     const { share_type, data_id } = context.book.get(share, found.id)
