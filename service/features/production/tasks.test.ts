@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { productTypes } from '../../../src/shared/comeTypes'
 import { auditSetting, allRights, rightsFor, user } from '../../core'
+import { rebuildAll } from '../../core/rebuild'
 import { project } from '../../records/masterData/projects'
 import { product } from '../../records/goods/products'
 import { openWorkshop } from './workshop.testing'
@@ -120,6 +121,19 @@ test('products without an entered price cost their share of the task, whatever o
     return make('get_task_inbound_list', { task_id, op_type }).InboundList[0].unit_price
   }
   expect([move(1, 8, 5), move(1, 2), move(2, 5), move(1, 5)]).toEqual([5, 30, 10, 30])
+})
+
+test('the costs of a task leave alone what users have entered in older versions', () => {
+  const { make, begin, accept, store, pick, db } = openWorkshop()
+  const task_id = begin()
+  accept(task_id, 10)
+  store(task_id, 5) // for 20 yuan each
+  const formerFields = `replace(fields, '"has_entered_price":1', '"has_calculated_price":0')`
+  db.exec(`update records set fields = ${formerFields} where kind = 'taskMove'`)
+  rebuildAll(db)
+  pick(task_id, 1, 20)
+  const { InboundList } = make('get_task_inbound_list', { task_id, op_type: 1 })
+  expect(InboundList).toMatchObject([{ unit_price: 20 }])
 })
 
 test('a procedure can be ended before its inspection, and is reopened if all reports of it are deleted', () => {

@@ -121,9 +121,24 @@ export const taskMove = defineKind('taskMove', moveFields, {
   searchFields: ['task_name', 'warehouse_name', 'employee_name', 'remark'],
   effects: ({ flow, warehouse_id, lines }) => lines.flatMap((line) => lineEffects(line, flow, warehouse_id)),
   deriveFields: ({ price_mode }, book) => ({ price_mode: price_mode || priceMode(book) }),
+  migrateFields: ({ flow, lines }, _, stored) => ({ lines: migrateEnteredPrices(flow, lines, stored) }),
   costPrices: productionCostPrices,
 })
 export type TaskMove = StoredRecord<typeof moveFields>
+
+/** Returns lines with `has_entered_price`. In older versions they contained `has_calculated_price` instead. */
+function migrateEnteredPrices(flow: number, lines: MoveLine[], stored: object): MoveLine[] {
+  const storedLines = (stored as { lines: Partial<MoveLine & { has_calculated_price: number }>[] }).lines
+  const isOutsourced = flowCodesFor('product', moveDirections.forward, 'outTask')
+    .concat(flowCodesFor('product', moveDirections.back, 'outTask'))
+    .includes(flow)
+  return lines.map((line, index) => {
+    const { has_entered_price, has_calculated_price } = storedLines[index]!
+    // For outsourced products, only the material was calculated, and added to the price that was entered.
+    const wasEntered = flowDetails({ flow }).role !== 'material' && !!has_calculated_price === isOutsourced
+    return { ...line, has_entered_price: has_entered_price ?? (wasEntered ? 1 : 0) }
+  })
+}
 
 /** Returns the cost prices that a receipt of products or by-products adds to the price history. */
 function productionCostPrices(receipt: TaskMove): Price[] {

@@ -192,6 +192,10 @@ export const outProduct = defineKind(
     title: '委外产品',
     required: { product_id: '请选择委外加工产品' },
     deriveFields: (line, book) => resolveLineUnits(book, [requireNonNegativeQuantity(line)])[0]!,
+    // Older versions stored the opposite.
+    migrateFields: ({ has_entered_price }, _, stored) => ({
+      has_entered_price: 'holds_material' in stored ? 1 - Number(stored.holds_material) : has_entered_price,
+    }),
   },
 )
 
@@ -213,6 +217,13 @@ export const quickProduct = defineKind(
     title: '生产成品',
     required: { product_id: '请选择生产成品' },
     deriveFields: (line, book) => resolveLineUnits(book, [requireNonNegativeQuantity(line)])[0]!,
+    // Older versions stored the calculated price. An entered one was different.
+    migrateFields: ({ has_entered_price, purchase_price }, _, stored) => ({
+      has_entered_price:
+        'calculated_price' in stored && purchase_price
+          ? Number(stored.calculated_price !== purchase_price)
+          : has_entered_price,
+    }),
     effects: ({ id: item, quantity }) => [
       { ledger: 'accepted', item, quantity, flow: productFlows.accepted },
     ],
