@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { auditSetting, balance, rightsFor, user } from '../../core'
+import { rebuildAll } from '../../core/rebuild'
 import type { Ask, Reply } from '../../testing'
 import { customField } from '../../records/masterData/customFields'
 import { product } from '../../records/goods/products'
@@ -318,6 +319,17 @@ test('a purchase contract that is partly paid costs no more than its approvers h
   expect(() => change(1000)).toThrow('合同金额不能增加')
   change(9)
   expect(info({ contractId })).toMatchObject({ total_amount: '90.00', amount_balance: '89.00' })
+})
+
+test('a contract of an older version keeps the cost that a user has entered', () => {
+  const { db, id: contractId, info, service } = openWithContract()
+  const [line] = info().product_list
+  service('SaveContractCommission', { contractId, product_data: [{ id: line.id, purchase_price: 8 }] })
+  db.exec("update records set fields = json_remove(fields, '$.product_list[0].cost_said')")
+  rebuildAll(db)
+  service('SaveContract', { contractId, remark: '加急', product_data: [line] })
+  const { ContractProfitInfo } = service('GetContractProfitInfo', { contractId })
+  expect(ContractProfitInfo.purchase_price).toBe('80.00')
 })
 
 test('sales and purchase contracts can be shared, each with its own key', () => {

@@ -138,6 +138,7 @@ function defineContractKind(side: 'sales' | 'purchase', title: string, approvalC
         total_amount: money.parse(isEntered ? contract.total_amount : sums.total, '合同金额'),
       }
     },
+    ...(isSale && { migrateFields: migrateEnteredCosts }),
     immediateEffects: ({ product_list }) => (isSale ? [] : purchaseListEffects(product_list)),
     effects: (contract) => [
       ...contractEffects(contract),
@@ -145,6 +146,19 @@ function defineContractKind(side: 'sales' | 'purchase', title: string, approvalC
       ...invoiceEffects(invoiceSide, contract, contract.total_amount),
     ],
   })
+}
+
+/**
+ * Sets `cost_said` in the lines of older sales contracts, which don't contain it: costs other than the calculated ones count as
+ * entered by a user.
+ */
+function migrateEnteredCosts(contract: Contract, book: Book, stored: object) {
+  const storedLines = (stored as { product_list: Partial<ContractLine>[] }).product_list
+  const product_list = contract.product_list.map((line, index) => {
+    const isEntered = line.cost > 0 && line.cost !== soldCost(book, contract, line)
+    return { ...line, cost_said: storedLines[index]!.cost_said ?? (isEntered ? 1 : 0) }
+  })
+  return { product_list }
 }
 
 export const salesContract = defineContractKind('sales', '销售合同', approvalCodes.salesContract)
