@@ -47,6 +47,7 @@ import {
   currentEffects,
   effectDate,
   hasAllFields,
+  omitFormerFields,
   parseApproval,
   toRecord,
   toRow,
@@ -548,11 +549,11 @@ export class Book {
     relinkSettings(this.withHiddenRecords, kind, copy)
   }
 
-  /** Rebuilds what is calculated from a record's fields: its columns, references, effects and balances. Fills new fields. */
+  /** Rebuilds what is calculated from a record's fields: its columns, references, effects and balances. Fills new fields, and removes former ones. */
   rebuild(kind: Kind, id: number, row = this.#findRow(kind, id)!): void {
     const fields = JSON.parse(row.fields)
     fillSpecialNames(kind, fields)
-    const stored = toRecord(kind, row, fields)
+    const stored = toRecord(kind, row, omitFormerFields(kind, fields))
     const newFields = hasAllFields(kind, fields) ? {} : kind.migrateFields?.(stored, this, fields)
     const record = { ...stored, ...newFields }
     const lastChange = { user_id: record.user_id, time: record.last_modify_time }

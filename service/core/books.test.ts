@@ -243,13 +243,13 @@ test('opening a file of an older version adds missing columns and recalculates b
   ])
 })
 
-test('a migration fills new fields, and leaves a record that it can’t read with its former effects', () => {
+test('a migration fills new fields, removes former ones, and leaves a record that it can’t read with its effects', () => {
   const file = join(mkdtempSync(join(tmpdir(), 'books-')), 'books.db')
   const db = openDatabase(file)
   const old = new Book(db, 7, actor(1))
   const ids = [3, 4].map((product) => old.save(delivery, { to: 2, lines: [{ product, count: 5 }] }).id)
   const write = db.prepare('update records set fields = ? where id = ?')
-  write.run('{"to":2,"lines":[{"product":3}]}', ids[0])
+  write.run('{"to":2,"cost":9,"lines":[{"product":3,"cost":9}]}', ids[0])
   write.run('{"to":2,"lines":[{"product":4,"count":"五"}]}', ids[1])
   db.pragma('user_version = 0')
   db.close()
@@ -258,7 +258,9 @@ test('a migration fills new fields, and leaves a record that it can’t read wit
   const book = new Book(openDatabase(file), 7, actor(1))
   expect(logged).toHaveBeenCalledTimes(1)
   logged.mockRestore()
-  expect(book.get(delivery, ids[0])).toMatchObject({ detail: '送往2', lines: [{ product: 3, count: 0 }] })
+  const migrated = book.get(delivery, ids[0])
+  expect(migrated).toMatchObject({ detail: '送往2', lines: [{ product: 3, count: 0 }] })
+  expect(JSON.stringify(migrated)).not.toContain('cost')
   expect([3, 4].map((item) => balance(book, 'goods', { item, party: 2 }).quantity)).toEqual([0, 5])
 })
 

@@ -139,6 +139,20 @@ export function currentEffects(kind: Kind, record: StoredRecord<any>): Effect[] 
 }
 
 /**
+ * Returns the stored fields of a record without those that its kind no longer has. Replies would contain them, also for users who
+ * may not see them.
+ */
+export function omitFormerFields(kind: Kind, fields: Record<string, any>): Record<string, any> {
+  const pick = (part: object, shape: object) =>
+    Object.fromEntries(Object.entries(part).filter(([name]) => name in shape))
+  const current = pick(fields, kind.shape)
+  for (const list of kind.listFields)
+    if (list in current)
+      current[list] = current[list].map((row: object) => pick(row, kind.shape[list]!.defaultRow!))
+  return current
+}
+
+/**
  * Returns whether a stored record has all fields of its kind. Records from older versions may lack some. `fields` is the
  * record's parsed JSON.
  */
