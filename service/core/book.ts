@@ -580,9 +580,22 @@ export class Book {
     approval: ApprovalHistory,
   ): StoredRecord<S> {
     // Only approved records count in the profit. So this is a change even if the effects of the record stay the same.
-    const wasApproved = isApproved(this.withHiddenRecords.get(kind, record.id))
-    if (isApproved(record) !== wasApproved) requireNoPeriodLock(this.withHiddenRecords, kind, record)
+    const stored = this.withHiddenRecords.get(kind, record.id)
+    if (isApproved(record) !== isApproved(stored)) {
+      this.#requireUnlockedFigures(kind, stored)
+      requireNoPeriodLock(this.withHiddenRecords, kind, record)
+    }
     return this.#write(kind, record, approval, { ignorePeriodLocks: true })
+  }
+
+  /**
+   * Refuses a change if the figures of a locked period contain the record. They do if it is approved. If a correction of it awaits
+   * approval, they contain the approved version.
+   */
+  #requireUnlockedFigures(kind: Kind, record: StoredRecord<any>): void {
+    const history = isPending(record) ? this.#approvalHistory(kind, record.id) : undefined
+    const version = this.#versionInEffect(kind, record, history)
+    if (isApproved(version)) requireNoPeriodLock(this.withHiddenRecords, kind, version)
   }
 
   /** Returns all records that a record owns, and the record itself as the last one. */
@@ -721,8 +734,8 @@ export class Book {
     const lockReason = !record.is_recyclebin && kind.lockReason?.(record, this.withHiddenRecords)
     if (lockReason) refuse(lockReason)
     requireCreator(this, kind, record, operation)
-    // A record that isn't approved is in no figures. So it can be deleted, or moved out of a locked period.
-    if (isApproved(record)) requireNoPeriodLock(this.withHiddenRecords, kind, record)
+    // Other records of a locked period can be deleted, or moved to an open one.
+    this.#requireUnlockedFigures(kind, record)
   }
 
   /**

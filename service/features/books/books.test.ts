@@ -578,6 +578,29 @@ test('a pending record of a locked month can be rejected, deleted or moved to an
   stock('DeleteSales', { salesId })
 })
 
+test('a correction that awaits approval can’t take its bill out of a locked month', () => {
+  const { ask, book } = openShop()
+  const { user } = book.actor
+  const audit_user_list = [{ user_id: user.id, user_name: user.name, audit_user_group_id: 0 }]
+  book.save(auditSetting, { workflow_type: approvalCodes.income, audit_mode: 1, audit_user_list })
+  const [moved, other] = [1, 2].map(() => {
+    const bill = { money: 5, paytype_id: book.first(account)!.id, income_date: '2026-02-10' }
+    const { id: incomeId } = ask('FinanceService.SaveIncome', bill)
+    ask('FinanceService.AuditIncome', { incomeId, auditType: 1 })
+    return incomeId
+  })
+  const correct = (incomeId: number, income_date: string) =>
+    ask('FinanceService.SaveIncome', { incomeId, income_date })
+  correct(moved, '2026-03-10')
+  correct(other, '2026-02-11')
+  ask('FinanceService.SaveAccountSealDate', { date: '2026-03-01' })
+  const approve = () => ask('FinanceService.AuditIncome', { incomeId: moved, auditType: 1 })
+  for (const change of [approve, () => correct(other, '2026-03-10')])
+    expect(change).toThrow('2026-03-01之前的账单已封账')
+  ask('FinanceService.AuditIncome', { incomeId: moved, auditType: 2 })
+  expect(book.get(income, moved).date).toBe('2026-02-10')
+})
+
 test('refuses changes that would affect the profit of a locked month', () => {
   const { stock, ask, head, line, sell, receive } = openShop({ inventory_in_out: 1 })
   const goods = { ...head, date: '2026-02-10', product_data: [line(1)] }
