@@ -4,7 +4,7 @@ import { rebuildAll } from '../../core/rebuild'
 import type { Ask, Reply } from '../../testing'
 import { customField } from '../../records/masterData/customFields'
 import { product } from '../../records/goods/products'
-import { subUnit } from '../../records/masterData/counterparties'
+import { counterparty, subUnit } from '../../records/masterData/counterparties'
 import { receivable } from '../../records/money/debts'
 import { openShop } from '../trade/shop.testing'
 
@@ -287,7 +287,7 @@ test('the last delivery charges the rest of a contract, also if its total or the
 })
 
 test('the rest of an approved contract can be cancelled after a delivery, if the company allows changes', () => {
-  const { ask, book, sign, service, info, stock, head } = openWithContract()
+  const { ask, addUser, book, sign, service, info, stock, head } = openWithContract()
   const user_list = [{ user_id: book.actor.user.id, user_name: '', audit_user_group_id: 0 }]
   book.save(auditSetting, { workflow_type: 3001, audit_mode: 1, audit_user_list: user_list })
   const contractId = sign({ discount_amount: 0 })
@@ -302,11 +302,22 @@ test('the rest of an approved contract can be cancelled after a delivery, if the
   expect(() => reduce(3)).toThrow('交付数量不能大于合同数量')
   reduce(4)
   expect(info({ contractId })).toMatchObject({ deliver_status: 4, amount_balance: '45.20' })
+
+  // What the approvers haven't seen needs one of them: more money, or another customer.
+  const payee_id = book.save(counterparty, { customer_name: '王五' }).id
+  const clerk = addUser(rightsFor(['contract_list1'], ['edit']))
+  const change = (as: Ask, quantity: number, fields: object = {}) =>
+    service('SaveContract', { contractId, status: 1, ...fields, product_data: [{ ...due, quantity }] }, as)
+  expect(() => change(clerk.ask, 4000)).toThrow('只有审核人')
+  expect(() => change(clerk.ask, 4, { payee_id })).toThrow('只有审核人')
+  change(clerk.ask, 4, { remark: '已电话确认' })
+  change(ask, 5)
+  expect(info({ contractId })).toMatchObject({ total_amount: '56.50', remark: '已电话确认' })
   expect(() => service('DeleteContract', { contractId })).toThrow()
 })
 
 test('a purchase contract that is partly paid costs no more than its approvers have agreed to', () => {
-  const { ask, book, sign, service, info, line, paid, typed } = openWithContract()
+  const { ask, addUser, book, sign, service, info, line, paid, typed } = openWithContract()
   const user_list = [{ user_id: book.actor.user.id, user_name: '', audit_user_group_id: 0 }]
   book.save(auditSetting, { workflow_type: 3002, audit_mode: 1, audit_user_list: user_list })
   ask('UserService.SaveCompanyInfo', { contract_audited_edit: 1 })
@@ -314,9 +325,10 @@ test('a purchase contract that is partly paid costs no more than its approvers h
   service('AuditContract', { contractId, auditType: 1 })
   service('ContractPayment', { contractId, ...paid(0), category_id: typed('expendituretype'), pay_amount: 1 })
   const [agreed] = info({ contractId }).product_list
+  const clerk = addUser(rightsFor(['contract_list2'], ['edit']))
   const change = (quantity: number) =>
-    service('SaveContract', { contractId, status: 1, product_data: [{ ...agreed, quantity }] })
-  expect(() => change(1000)).toThrow('合同金额不能增加')
+    service('SaveContract', { contractId, status: 1, product_data: [{ ...agreed, quantity }] }, clerk.ask)
+  expect(() => change(1000)).toThrow('只有审核人能增加金额')
   change(9)
   expect(info({ contractId })).toMatchObject({ total_amount: '90.00', amount_balance: '89.00' })
 })

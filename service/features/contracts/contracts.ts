@@ -24,6 +24,7 @@ import {
   allowedActions,
   toLinkRow,
   balance,
+  isApprover,
   isReservedForCreator,
   parseList,
   logOperation,
@@ -90,9 +91,12 @@ function saveContract({ book }: Context, { contractId, product_data, ...fields }
   })
   if (!isApproved(saved) && hasDeliveriesOrBills(book, saved))
     refuse('该合同已交付或已处理财务,不能改为草稿或重新审核')
-  // The approvers have agreed to spend the former amount.
-  const spendsMore = isInUse && side === tradeSides.purchase && saved.total_amount > stored.total_amount
-  if (spendsMore && book.approval(kind, saved.id)) refuse('该合同已审核并已交付或已处理财务,合同金额不能增加')
+  // The approvers have agreed to the former amount and counterparty.
+  const needsApprover =
+    isInUse && (saved.total_amount > stored.total_amount || saved.payee_id !== stored.payee_id)
+  const approval = needsApprover && book.approval(kind, saved.id)
+  if (approval && !isApprover(approval, book.actor.user.id))
+    refuse('该合同已交付或已处理财务,只有审核人能增加金额或更换来往单位')
   requireUniqueCustomFields(book, kind, saved)
   if (side === tradeSides.sales) {
     updateContractCommissions(book, saved)
