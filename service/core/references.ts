@@ -199,19 +199,19 @@ export function isReferenced(book: Book, kind: Kind, id: number): boolean {
   const type = sql(book.db, 'select type from records where id = ?').pluck().get(id)
   const referencing = [...kinds.values()].filter((each) => canReferenceKind(each.shape, kind.name))
   if (!referencing.length) return false
-  // In the table `mentions`, `record` references `named`.
+  // In the table `mentions`, `record` references `named`. The approved version of a record comes back if its correction is
+  // rejected.
   const found = sql(
     book.db,
-    `select kind, fields from mentions cross join records on id = record
+    `select kind, fields, approval ->> '$.approved' as approved from mentions cross join records on id = record
      where named = ? and book = ? and deleted = 0 and id <> named and owner_id <> named
        and kind in (select value from json_each(?))`,
   ).iterate(id, book.id, JSON.stringify(referencing.map(({ name }) => name)))
-  for (const { kind: referencingKind, fields } of found as Iterable<{ kind: string; fields: string }>) {
-    const { shape } = kinds.get(referencingKind)!
-    for (const [reference, key, object] of referencesIn(shape, JSON.parse(fields)))
-      if (Number(object[key]) === id && !reference.isWeak && acceptsKind(reference, kind.name, type))
-        return true
-  }
+  for (const { kind: name, fields, approved } of found as Iterable<ReferencingRow & { approved?: string }>)
+    for (const version of [{ ...JSON.parse(fields), kind: name }, ...JSON.parse(approved || '[]')])
+      for (const [reference, key, object] of referencesIn(kinds.get(version.kind)!.shape, version))
+        if (Number(object[key]) === id && !reference.isWeak && acceptsKind(reference, kind.name, type))
+          return true
   return false
 }
 
