@@ -581,21 +581,10 @@ export class Book {
   ): StoredRecord<S> {
     // Only approved records count in the profit. So this is a change even if the effects of the record stay the same.
     const stored = this.withHiddenRecords.get(kind, record.id)
-    if (isApproved(record) !== isApproved(stored)) {
-      this.#requireUnlockedFigures(kind, stored)
-      requireNoPeriodLock(this.withHiddenRecords, kind, record)
-    }
+    if (isApproved(record) !== isApproved(stored))
+      for (const version of [this.versionInEffect(kind, stored), record])
+        requireNoPeriodLock(this.withHiddenRecords, kind, version)
     return this.#write(kind, record, approval, { ignorePeriodLocks: true })
-  }
-
-  /**
-   * Refuses a change if the figures of a locked period contain the record. They do if it is approved. If a correction of it awaits
-   * approval, they contain the approved version.
-   */
-  #requireUnlockedFigures(kind: Kind, record: StoredRecord<any>): void {
-    const history = isPending(record) ? this.#approvalHistory(kind, record.id) : undefined
-    const version = this.#versionInEffect(kind, record, history)
-    if (isApproved(version)) requireNoPeriodLock(this.withHiddenRecords, kind, version)
   }
 
   /** Returns all records that a record owns, and the record itself as the last one. */
@@ -634,16 +623,11 @@ export class Book {
   }
 
   /** Returns the version of a record whose effects count: while a correction awaits approval, the approved one. */
-  #versionInEffect(
-    kind: Kind,
-    record: StoredRecord<any>,
-    approval: ApprovalHistory | undefined,
-  ): StoredRecord<any> {
+  versionInEffect(kind: Kind, record: StoredRecord<any>, approval?: ApprovalHistory): StoredRecord<any> {
     if (!isPending(record)) return record
-    const findOwner = sql(this.db, 'select approval from records where id = ?')
-    const history = record.owner_id
-      ? parseApproval(findOwner.get(record.owner_id) as RecordRow | undefined)
-      : approval
+    const findApproval = sql(this.db, 'select approval from records where id = ?')
+    const history =
+      approval ?? parseApproval(findApproval.get(record.owner_id || record.id) as RecordRow | undefined)
     const approved = history?.approved?.find(({ id }) => id === record.id)
     return approved ? { ...kind.defaults, ...approved } : record
   }
@@ -734,8 +718,9 @@ export class Book {
     const lockReason = !record.is_recyclebin && kind.lockReason?.(record, this.withHiddenRecords)
     if (lockReason) refuse(lockReason)
     requireCreator(this, kind, record, operation)
-    // Other records of a locked period can be deleted, or moved to an open one.
-    this.#requireUnlockedFigures(kind, record)
+    // Only approved versions are in the figures of a locked period. Other records can be deleted, or moved to an open one.
+    const version = this.versionInEffect(kind, record)
+    if (isApproved(version)) requireNoPeriodLock(this.withHiddenRecords, kind, version)
   }
 
   /**
@@ -834,7 +819,8 @@ export class Book {
       this.db,
       `select id, kind from records
        where owner_id = ? and owner_id > 0
-         and (audit_status <> ? or deleted <> ? or (? and kind in (select value from json_each(?)))) order by id`,
+         and (coalesce(fields ->> '$.audit_status', audit_status) <> ? or deleted <> ?
+           or (? and kind in (select value from json_each(?)))) order by id`,
     ).all(owner, audit_status, is_recyclebin, isInEffect ? 1 : 0, JSON.stringify(stayingKinds)) as {
       id: number
       kind: string
@@ -860,13 +846,12 @@ export class Book {
     author: { user_id: number; time: string },
     reason: PostingReason,
   ): boolean {
-    const row = toRow(this.id, kind, record, approval)
-    sql(this.db, upsertSql).run(row)
+    const version = this.versionInEffect(kind, record, approval)
+    sql(this.db, upsertSql).run(toRow(this.id, kind, record, approval, version))
     const { user_id: _, owner_id: __, ...ownFields } = record
     indexReferences(this.db, kind, record.id, ownFields)
     if (kind.approvalCode) updatePendingDecisions(this, kind, record, approval)
     const pricesChangedSince = updatePriceHistory(this.withHiddenRecords, kind, record)
-    const version = this.#versionInEffect(kind, record, approval)
     const hasNewEffects = postEffects(
       {
         book: this,

@@ -3,7 +3,6 @@ import {
   Book,
   type Dataset,
   Refusal,
-  type StoredRecord,
   balance,
   clearDatasets,
   createCopier,
@@ -34,20 +33,11 @@ export function seededRandom(seed: number) {
  */
 export function expectConsistentBalances(book: Book, minBalances = 11): void {
   const expected = new Map<string, { amount: number; quantity: number }>()
-  const corrected = book.query<{ approval: string }>(
-    "select approval from records where book = @book and audit_status = 1 and approval ->> '$.approved' is not null",
-  )
-  // The approved version stays in effect while a correction awaits approval.
-  const approvedVersions = new Map<number, StoredRecord<any>>(
-    corrected
-      .flatMap(({ approval }) => JSON.parse(approval).approved)
-      .map((version) => [version.id, version]),
-  )
   for (const { id, kind: name } of book.query<{ id: number; kind: string }>(
     'select id, kind from records where book = @book and deleted = 0 and audit_status in (1, 3)',
   )) {
     const kind = kinds.get(name)!
-    const record = approvedVersions.get(id) ?? book.get(kind, id)
+    const record = book.versionInEffect(kind, book.get(kind, id))
     const effects = [
       ...kind.immediateEffects(record),
       ...(record.audit_status === 3 ? kind.effects(record) : []),

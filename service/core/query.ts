@@ -1,7 +1,7 @@
 import { auditStatuses } from '../../src/shared/approvals'
 import type { Book } from './book'
 import type { Shape, Values } from './fields'
-import { briefIndexColumns, linkColumns, type BaseRecord, type Kind } from './kind'
+import { briefIndexColumns, hasRevocations, linkColumns, type BaseRecord, type Kind } from './kind'
 import { ledgerFieldSql } from './ledgerFields'
 import { keywordCondition } from './searchText'
 
@@ -155,6 +155,11 @@ export function buildQuery<S extends Shape>(
     return field.endsWith('_time') ? value : Number(value)
   }
 
+  // While a correction awaits approval, the column `audit_status` is that of the approved version.
+  const orCorrected = hasRevocations(kind)
+    ? ` or id in (select record from awaited where code = ${kind.approvalCode})`
+    : ''
+
   // SQLite uses the partial indexes of reference columns only if the query repeats their condition, `column > 0`. For a
   // sparse column the unary + keeps it from choosing another index.
   const referenceColumns = (Object.entries(query.where ?? {}) as [string, Criterion][])
@@ -196,6 +201,8 @@ export function buildQuery<S extends Shape>(
     const placeholders = isLongList ? 'select value from json_each(?)' : wanted.map(() => '?').join(', ')
     const matches = Array.isArray(criterion) ? `in (${placeholders})` : '= ?'
     const condition = `${fieldSql(field)} ${matches}`
+    if (field === 'audit_status' && wanted.includes(auditStatuses.pending))
+      return add(`(${condition}${orCorrected})`, ...bound)
     const canMatchParts = !byParts && splitFields.includes(field) && wanted.some(Boolean)
     if (!canMatchParts) return add(condition, ...bound)
     // The JSON is only parsed for split records, whose own fields are 0. They are few.
@@ -264,7 +271,7 @@ export function buildQuery<S extends Shape>(
     totals: (sum: string[], subtotals: Subtotals<S, string>['subtotals'] = {}) => {
       const columns = [
         'count(*) as count',
-        `count(*) filter (where audit_status = ${auditStatuses.pending}) as awaiting`,
+        `count(*) filter (where audit_status = ${auditStatuses.pending}${orCorrected}) as awaiting`,
         ...sumColumns(sum),
       ]
       const bound: Scalar[] = []

@@ -49,7 +49,8 @@ export function toRecord<S extends Shape>(
   row: RecordRow,
   fields = JSON.parse(row.fields),
 ): StoredRecord<S> {
-  const { id, audit_status, deleted, add_time, last_modify_time, user_id, revision, owner_id } = row
+  const { id, deleted, add_time, last_modify_time, user_id, revision, owner_id } = row
+  const audit_status = fields.audit_status ?? row.audit_status
   const base = { id, audit_status, is_recyclebin: deleted, add_time, last_modify_time, user_id }
   const record = { ...kind.defaults, ...fields, ...base, revision, owner_id }
   for (const name of kind.ledgerFields) record[name] = row[`ledger.${name}` as never]
@@ -86,12 +87,18 @@ function columnValues(kind: Kind, record: Record<string, unknown>): Record<Field
   return values
 }
 
-/** Converts a record to its row for the table `records`. Write the row with `upsertSql`. */
+/**
+ * Converts a record to its row for the table `records`. Write the row with `upsertSql`.
+ * - `inEffect`: the version of the record whose effects count. While a correction awaits approval, this is the approved one. The
+ *   columns contain its values, so that reports count the same amounts as the ledgers. `fields` contains the correction, with its
+ *   own `audit_status`.
+ */
 export function toRow(
   bookId: number,
   kind: Kind,
   record: StoredRecord<any>,
   approval: ApprovalHistory | undefined,
+  inEffect: StoredRecord<any>,
 ) {
   const {
     id,
@@ -105,13 +112,14 @@ export function toRow(
     ...fields
   } = record
   for (const name of kind.ledgerFields) delete fields[name]
+  if (inEffect !== record) fields.audit_status = audit_status
   return {
-    ...columnValues(kind, record),
+    ...columnValues(kind, inEffect),
     id,
     book: bookId,
     kind: kind.name,
     deleted,
-    audit_status,
+    audit_status: inEffect.audit_status,
     user_id,
     add_time,
     last_modify_time,

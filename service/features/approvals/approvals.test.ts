@@ -2,15 +2,19 @@ import { beforeEach, expect, test } from 'vitest'
 import { Book, type Kind, accountBook, auditSetting, balance, rightsFor, user } from '../../core'
 import { startApproval } from '../../core/approvals'
 import { purchase, sales } from '../../records/deals/documents'
-import { type Ask, type TestCompany, openCompany } from '../../testing'
+import { type Ask, type Reply, type TestCompany, openCompany } from '../../testing'
 import { income } from '../../records/money/bills'
-import { receivable } from '../../records/money/debts'
+import { debtSides, receivable } from '../../records/money/debts'
+import { findPendingSettlements } from '../../records/money/pendingSettlements'
+import { sumFigures } from '../../records/money/profitFigures'
+import { profitBases } from '../../records/money/profitTerms'
 import { pettyCash } from '../../records/money/loans'
 import { account } from '../../records/masterData/accounts'
 import { category } from '../../records/masterData/categories'
 import { counterparty } from '../../records/masterData/counterparties'
 import type { Operation } from '../../../src/shared/rights'
 import { openShop } from '../trade/shop.testing'
+import { project } from '../../records/masterData/projects'
 import { department, employee } from '../../records/masterData/staff'
 import { workflowInstance } from '../../records/office/approvals'
 
@@ -150,6 +154,41 @@ test('an approved bill stays in effect until its correction is approved, and isn
   ask('FinanceService.SaveLoan', { ...cash, loanId, money: 100, remark: '市内交通' })
   clerk.ask('FinanceService.AuditLoan', { loanId, loan_type: 2, auditType: 1 })
   expect(book.get(pettyCash, loanId)).toMatchObject({ remark: '市内交通', audit_status: 3 })
+})
+
+test('everything counts the approved version of a bill while its correction waits', () => {
+  const { book } = company
+  saveSetting({ workflow_type: 1, audit_mode: 1, audit_user_list: approvers(clerk.id) })
+  const payee_id = book.save(counterparty, { customer_name: '王五' }).id
+  const debt = book.save(receivable, { payee_id, amount: 70, date: '2026-01-01' })
+  const { id: paytype_id } = book.first(account)!
+  const project_id = book.save(project, { project_name: '花园' }).id
+  const fields = { payee_id, project_id, paytype_id, income_date: '2026-01-15', money: 50 }
+  const incomeId: number = ask('FinanceService.SaveIncome', { ...fields, is_receivablepayable_offset: 1 }).id
+  const audit = (auditType: number) => clerk.ask('FinanceService.AuditIncome', { incomeId, auditType })
+  const listed = (status: number) =>
+    ask('FinanceService.GetIncomeList', { payee_id, status }).IncomeList.map(({ id }: Reply) => id)
+  const figures = () => [
+    ...Object.values(profitBases).map((basis) => sumFigures(book, { basis }, 'category_id')),
+    ask('UserService.GetStatisticSummary').StatisticSummary.total_income,
+    ask('FinanceService.GetIncomeList', { payee_id }).TotalMoney,
+    ask('FinanceService.GetIncomeList', { payee_id: '', start_time: '2026-02-01' }).TotalMoney,
+    findPendingSettlements(book, debtSides.receivable, debt),
+  ]
+  audit(1)
+  const approved = figures()
+  const other = { payee_id: book.first(counterparty, { customer_name: { not: '王五' } })!.id, project_id: 0 }
+  ask('FinanceService.SaveIncome', { incomeId, ...fields, ...other, money: 60, income_date: '2026-03-15' })
+  expect(figures()).toEqual(approved)
+  expect(listed(1)).toEqual([incomeId])
+  expect(() => book.remove(project, project_id)).toThrow('该项目已被使用')
+
+  // The correction would take the bill out of a month that was closed meanwhile.
+  ask('FinanceService.SaveAccountSealDate', { date: '2026-01-31' })
+  expect(() => audit(1)).toThrow('2026-01-31之前的账单已封账')
+  audit(2)
+  expect(figures()).toEqual(approved)
+  expect(listed(1)).toEqual([])
 })
 
 test('pending approvals follow the settings, and users get messages about them', () => {

@@ -1,5 +1,5 @@
 import { monthRange } from '../../../src/shared/calendar'
-import { auditStatuses } from '../../../src/shared/approvals'
+import { approvalCodes, auditStatuses } from '../../../src/shared/approvals'
 import { type Actions, type Context, signedInAction } from '../../actions'
 import { accountBook, auditSetting, balance, formatAmount, countPendingDecisions } from '../../core'
 import { ledgerFieldSql } from '../../core/ledgerFields'
@@ -83,7 +83,8 @@ function calculateSummary({ book, user, today, hasRight }: Context) {
   const rows = [
     ...querySums(
       ['income', 'expenditure'],
-      `total(amount) filter (where audit_status = ${auditStatuses.approved}) as total, count(*) filter (where audit_status = ${auditStatuses.pending}) as waiting`,
+      `total(amount) filter (where audit_status = ${auditStatuses.approved}) as total,
+       count(*) filter (where id in (select record from awaited where code in (${approvalCodes.income}, ${approvalCodes.expense}))) as waiting`,
     ),
     ...querySums(
       Object.keys(moduleByKind),

@@ -114,9 +114,8 @@ function openCounter(seed: number) {
     balance(book, 'account').amount -
     total(book.all(income, { where: { audit_status: 3 } }), ({ money }) => money)
   function check() {
-    // Corrected bills stay in effect, but aren't listed as approved. So they are rejected first, which restores them.
-    const corrected =
-      "select id from records where audit_status = 1 and approval ->> '$.approved' is not null"
+    // Lists show corrections that await approval, which aren't in effect yet. So they are rejected first.
+    const corrected = "select id from records where approval ->> '$.approved' is not null"
     for (const { id } of book.query<{ id: number }>(corrected))
       finance('AuditIncome', { incomeId: id, auditType: 2 })
     for (const payee_id of members) {

@@ -145,7 +145,7 @@ function findPreviousBill(
   book: Book,
 ): PreviousBill | undefined {
   const [row] = book.query<{ fields: string; is_approved: number }>(
-    `select fields, audit_status = ${auditStatuses.approved} as is_approved from records
+    `select fields, coalesce(fields ->> '$.audit_status', audit_status) = ${auditStatuses.approved} as is_approved from records
      where id = @id and book = @book and deleted = 0 and (audit_status = ${auditStatuses.approved} or exists
        (select 1 from movements where record = @id and book = @book and ledger in ('account', 'petty_cash', @ledger)))`,
     { id, ledger },

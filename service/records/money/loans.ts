@@ -149,15 +149,9 @@ export function recordPettyCashUse(book: Book, bill: Bill, employee_id = bill.em
  * is subtracted.
  */
 export function availablePettyCash({ withHiddenRecords: book }: Book, employee_id: number): number {
-  const balanceWithout = (bill?: number) =>
-    balance(book, 'petty_cash', { party: employee_id, without: bill }).amount
-  const pendingUses = book.all(pettyCashUse, { where: { employee_id, audit_status: auditStatuses.pending } })
-  // A bill whose correction awaits approval has reduced the balance already.
-  const available = pendingUses.reduce(
-    (rest, { owner_id, money }) => rest - money + balanceWithout(owner_id) - balanceWithout(),
-    balanceWithout(),
-  )
-  return Math.max(0, round(available))
+  const where = { employee_id, audit_status: auditStatuses.pending }
+  const { money: pendingUse } = book.totals(pettyCashUse, { where }, 'money')
+  return Math.max(0, round(balance(book, 'petty_cash', { party: employee_id }).amount - pendingUse))
 }
 
 const notOverdrawn = (what: string) =>
