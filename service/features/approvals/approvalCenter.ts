@@ -22,6 +22,7 @@ import {
   type RequestFields,
   isAdministrator,
 } from '../../core'
+import { columnValue } from '../../core/kind'
 
 // The approval center: lists the pending and the past decisions for all kinds of records.
 
@@ -48,8 +49,6 @@ interface Row {
   record: number
   code: number
   revision: number
-  date: string | null
-  amount: number | null
   add_time: string
   fields: string
   user_name: string | null
@@ -58,20 +57,22 @@ interface Row {
   waiting?: string
 }
 
-const recordColumns = `r.revision, r.date, r.amount, r.add_time, r.fields,
+const recordColumns = `r.revision, r.add_time, r.fields,
   (select ${displayNameSql('u')} from main.records u where u.id = r.user_id)
     as user_name`
 
 /** Converts a record into a row of the three lists. The amount is masked for users who can't see it. */
 function toApprovalRow(
-  { record, revision, code, date, amount, add_time, fields, user_name }: Row,
+  { record, revision, code, add_time, fields, user_name }: Row,
   type: ApprovalType,
   { book, user }: Context,
 ) {
   const values = JSON.parse(fields)
-  const visibleAmount = (amount: number) =>
+  const amount = columnValue(type.kind, values, 'amount')
+  const date = columnValue(type.kind, values, 'date')
+  const visibleAmount = () =>
     canSeeAmount(book, type.kind, values, () => sessions.rightsInBook(user, book.id))
-      ? formatAmount(amount)
+      ? formatAmount(Number(amount))
       : maskedAmount
   return {
     id: record,
@@ -81,8 +82,8 @@ function toApprovalRow(
     // An approval form is shown with the name of its template.
     audit_type_cn: (type.kind.templateField && values[type.kind.nameField!]) || typeName(type, values),
     data_type: values[type.kind.variantField ?? ''] ?? 0,
-    date: (date || add_time).slice(0, 10),
-    amount: amount === null ? '' : visibleAmount(amount),
+    date: String(date || add_time).slice(0, 10),
+    amount: amount === undefined ? '' : visibleAmount(),
     remark: remarkOf(values),
     payee_name: values.payee_name ?? '',
     sponsor_name: values.sponsor_name || values.employee_name || '',

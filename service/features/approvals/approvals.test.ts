@@ -181,6 +181,7 @@ test('everything counts the approved version of a bill while its correction wait
   ask('FinanceService.SaveIncome', { incomeId, ...fields, ...other, money: 60, income_date: '2026-03-15' })
   expect(figures()).toEqual(approved)
   expect(listed(1)).toEqual([incomeId])
+  expect(clerk.ask('UserService.GetTodoList').TodoList).toMatchObject([{ amount: '60.00' }])
   expect(() => book.remove(project, project_id)).toThrow('该项目已被使用')
 
   // The correction would take the bill out of a month that was closed meanwhile.

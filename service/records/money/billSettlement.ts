@@ -291,7 +291,7 @@ function adjustToAmount(
   }
 
   const [stored] = book.query<{ amount: number }>(
-    'select amount from records where id = @id and book = @book',
+    "select fields ->> '$.money' as amount from records where id = @id and book = @book",
     { id: billId },
   )
   const wasOnlyForDebts = stored?.amount === settledSum
