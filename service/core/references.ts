@@ -313,13 +313,16 @@ function updateReferencingRecords(
   save: (record: ReferencingRow, fields: FieldsObject) => void,
   companyId = book.id,
 ): void {
-  const find = sql(book.db, 'select id, kind, fields from records where id = ? and book in (?, ?)')
+  const find = sql(book.db, 'select id, kind, fields, approval from records where id = ? and book in (?, ?)')
+  const writeApproval = sql(book.db, 'update records set approval = ? where id = ?')
   for (const each of sql(book.db, 'select record from mentions where named = ?').pluck().all(id)) {
-    const record = find.get(each, book.id, companyId) as ReferencingRow | undefined
+    const record = find.get(each, book.id, companyId) as (ReferencingRow & { approval?: string }) | undefined
     if (!record) continue
     const fields = JSON.parse(record.fields)
+    // The approved version, which comes back if a correction is rejected.
+    const approval = record.approval?.includes('"approved"') ? JSON.parse(record.approval) : undefined
     let hasChanged = false
-    for (const object of objectsIn(fields)) {
+    for (const object of objectsIn([fields, approval?.approved])) {
       const referencingKeys = Object.keys(object).filter(
         (key) => object[key] === id && isReferenceField(object, key),
       )
@@ -328,6 +331,7 @@ function updateReferencingRecords(
         hasChanged = true
       }
     }
+    if (hasChanged && approval) writeApproval.run(JSON.stringify(approval), record.id)
     if (hasChanged) save(record, fields)
   }
 }

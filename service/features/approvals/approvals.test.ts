@@ -163,7 +163,9 @@ test('everything counts the approved version of a bill while its correction wait
   const debt = book.save(receivable, { payee_id, amount: 70, date: '2026-01-01' })
   const { id: paytype_id } = book.first(account)!
   const project_id = book.save(project, { project_name: '花园' }).id
-  const fields = { payee_id, project_id, paytype_id, income_date: '2026-01-15', money: 50 }
+  const ownCategories = { category_type: 'incometype', is_sys: 0, parent_id: 0 }
+  const [category_id, to_category_id] = book.ids(category, { where: ownCategories })
+  const fields = { payee_id, project_id, category_id, paytype_id, income_date: '2026-01-15', money: 50 }
   const incomeId: number = ask('FinanceService.SaveIncome', { ...fields, is_receivablepayable_offset: 1 }).id
   const audit = (auditType: number) => clerk.ask('FinanceService.AuditIncome', { incomeId, auditType })
   const listed = (status: number) =>
@@ -184,11 +186,15 @@ test('everything counts the approved version of a bill while its correction wait
   expect(clerk.ask('UserService.GetTodoList').TodoList).toMatchObject([{ amount: '60.00' }])
   expect(() => book.remove(project, project_id)).toThrow('该项目已被使用')
 
+  // What the approved version references can be renamed or merged.
+  ask('CategoryService.MergeCategory', { category_type: 'incometype', category_id, to_category_id })
+  book.save(project, { project_name: '后花园' }, project_id)
+
   // The correction would take the bill out of a month that was closed meanwhile.
   ask('FinanceService.SaveAccountSealDate', { date: '2026-01-31' })
   expect(() => audit(1)).toThrow('2026-01-31之前的账单已封账')
   audit(2)
-  expect(figures()).toEqual(approved)
+  expect(book.get(income, incomeId)).toMatchObject({ project_name: '后花园', category_id: to_category_id })
   expect(listed(1)).toEqual([])
 })
 
