@@ -88,6 +88,8 @@ export interface ApprovalHistory {
    * until the correction is approved.
    */
   approved?: (StoredRecord<any> & { kind: string })[]
+  /** Id of the user who has entered this correction. */
+  corrector?: number
 }
 export interface Approval extends ApprovalHistory {
   /** Everybody who approves the record by today's settings. */

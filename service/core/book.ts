@@ -316,8 +316,10 @@ export class Book {
       kind.approvalCode && !draft && !keepsApproval
         ? startApproval(this.withHiddenRecords, kind, record, oldHistory)
         : undefined
-    if (approval && isCorrection)
+    if (approval && isCorrection) {
       approval.approved = isApproved(old) ? this.#withOwned(kind, old) : oldHistory?.approved
+      approval.corrector = this.actor.user.id
+    }
     const submittedStatus = approval ? auditStatuses.pending : auditStatuses.approved
     const changed = {
       ...record,

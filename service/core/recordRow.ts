@@ -65,9 +65,9 @@ export function parseApproval(row: Pick<RecordRow, 'approval'> | undefined): App
 }
 
 const pickStoredApproval = (
-  { steps, past, home, revocation, approved }: ApprovalHistory,
+  { steps, past, home, revocation, approved, corrector }: ApprovalHistory,
   record: BaseRecord,
-): ApprovalHistory => ({ steps, past, home, revocation, approved: isPending(record) ? approved : undefined })
+): ApprovalHistory => ({ steps, past, home, revocation, ...(isPending(record) && { approved, corrector }) })
 
 const noColumnValues = Object.fromEntries(fieldColumns.map((name) => [name, null])) as Record<
   FieldColumn,

@@ -180,7 +180,9 @@ test('everything counts the approved version of a bill while its correction wait
   audit(1)
   const approved = figures()
   const other = { payee_id: book.first(counterparty, { customer_name: { not: '王五' } })!.id, project_id: 0 }
-  ask('FinanceService.SaveIncome', { incomeId, ...fields, ...other, money: 60, income_date: '2026-03-15' })
+  const colleague = company.addUser(bills)
+  const correction = { incomeId, ...fields, ...other, money: 60, income_date: '2026-03-15' }
+  colleague.ask('FinanceService.SaveIncome', correction)
   expect(figures()).toEqual(approved)
   expect(listed(1)).toEqual([incomeId])
   expect(clerk.ask('UserService.GetTodoList').TodoList).toMatchObject([{ amount: '60.00' }])
@@ -196,6 +198,8 @@ test('everything counts the approved version of a bill while its correction wait
   audit(2)
   expect(book.get(income, incomeId)).toMatchObject({ project_name: '后花园', category_id: to_category_id })
   expect(listed(1)).toEqual([])
+  for (const { ask } of [company, colleague])
+    expect(ask('UserService.GetMessageList').MessageList[0].title).toBe('收入账单更正驳回：50.00元')
 })
 
 test('pending approvals follow the settings, and users get messages about them', () => {
