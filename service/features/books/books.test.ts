@@ -431,6 +431,17 @@ test('copied sub-accounts have the same approvers in both books', () => {
   // The list of books shows where records wait for him.
   const { BookList } = clerk.ask('UserService.GetBookList')
   expect(BookList.map(({ todo_count }: any) => todo_count)).toEqual([0, 1])
+
+  // The other book keeps approvers of its own, also if this one has separate approvers for projects.
+  const setting = (of: Book) => of.first(auditSetting, { workflow_type: approvalCodes.expense })!
+  const own = {
+    dept_audit_user_list: [{ item_id: department_id, user_list: [{ user_id: company.addUser().id }] }],
+  }
+  const kept = shop.save(auditSetting, own, setting(shop).id).dept_audit_user_list
+  const project_audit_user_list = [{ item_id: book.first(project)!.id, user_list }]
+  book.save(auditSetting, { audit_type: 2, project_audit_user_list }, setting(book).id)
+  copy(shop, '1')
+  expect(setting(shop).dept_audit_user_list).toEqual(kept)
 })
 
 test('copies products with units and categories, but without opening stock', () => {

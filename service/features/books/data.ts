@@ -26,7 +26,7 @@ import {
 import { addInitialRecords } from '../../records/goods/newBook'
 import { removeSurplusSerials, countSurplusSerials } from '../../records/goods/serialNumbers'
 import { markWorkUnpaid } from '../../records/production/workReports'
-import { scopedApproversField } from '../../records/office/scopedApprovers'
+import { type AuditSetting, scopedApproversField } from '../../records/office/scopedApprovers'
 import { changeAccessAndReassignApprovals } from '../../records/office/users'
 import { requireMessageCode, verifyAdministrator } from '../../records/office/verifyCodes'
 import { removeBook } from './books'
@@ -194,9 +194,8 @@ function copyApprovers(book: Book, target: Book, copyOf: (id: number) => number)
   for (const setting of book.all(auditSetting, { where: noTemplate })) {
     const { workflow_type, audit_mode } = setting
     const existing = target.first(auditSetting, { workflow_type, ...noTemplate })
+    if (existing && hasApprovers(existing)) continue
     const field = scopedApproversField(setting)
-    if (existing?.audit_user_list.length || existing?.[field].some(({ user_list }) => user_list.length))
-      continue
     const entries = audit_mode === auditModes.separate ? setting[field] : []
     const copiedLists = {
       dept_audit_user_list: [],
@@ -207,6 +206,13 @@ function copyApprovers(book: Book, target: Book, copyOf: (id: number) => number)
     }
     target.save(auditSetting, { ...pickFields(auditSetting.shape, setting), ...copiedLists }, existing?.id)
   }
+}
+
+/** Returns whether a setting names any approvers: for the whole book, or for the departments or projects to which it applies. */
+function hasApprovers(setting: AuditSetting): boolean {
+  const entries = setting.audit_mode === auditModes.separate ? setting[scopedApproversField(setting)] : []
+  const lists = [setting.audit_user_list, ...entries.map(({ user_list }) => user_list)]
+  return lists.flat().some(({ user_id }) => user_id > 0)
 }
 
 const copyScope = (scope: Scope, copyOf: (id: number) => number): Scope => ({
