@@ -176,7 +176,9 @@ test('everything counts the approved version of a bill while its correction wait
     ask('FinanceService.GetIncomeList', { payee_id }).TotalMoney,
     ask('FinanceService.GetIncomeList', { payee_id: '', start_time: '2026-02-01' }).TotalMoney,
     findPendingSettlements(book, debtSides.receivable, debt),
+    ask('UserService.GetSharedRecord', { share_key }).SharedInfo,
   ]
+  const { share_key } = ask('UserService.CreateShare', { share_type: 1, data_id: incomeId })
   audit(1)
   const approved = figures()
   const other = { payee_id: book.first(counterparty, { customer_name: { not: '王五' } })!.id, project_id: 0 }

@@ -61,10 +61,12 @@ export const UserService = {
     const context = createContextForUser(0, new Book(base.db, found.book, actor), base)
     const { share_type, data_id } = context.book.get(share, found.id)
     const { kind, record } = findSharedRecord(context.book, share_type, data_id)
+    if (!record) refuse('该单据已被对方删除')
     return {
       SharedInfo: {
         company_name: context.settings.company_name,
-        ...describeForOthers(context, kind, record ?? refuse('该单据已被对方删除')),
+        // Nobody outside sees a correction before it is approved.
+        ...describeForOthers(context, kind, context.book.versionInEffect(kind, record)),
       },
     }
   }),
