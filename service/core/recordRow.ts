@@ -153,7 +153,7 @@ export function currentEffects(kind: Kind, record: StoredRecord<any>): Effect[] 
 export function omitFormerFields(kind: Kind, fields: Record<string, any>): Record<string, any> {
   const pick = (part: object, shape: object) =>
     Object.fromEntries(Object.entries(part).filter(([name]) => name in shape))
-  const current = pick(fields, kind.shape)
+  const current = pick(fields, { ...kind.shape, audit_status: 0 }) // the status of a correction, see `toRow`
   for (const list of kind.listFields)
     if (list in current)
       current[list] = current[list].map((row: object) => pick(row, kind.shape[list]!.defaultRow!))
