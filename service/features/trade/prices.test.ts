@@ -312,6 +312,24 @@ test('goods that were sold don’t count in the average cost price', () => {
   expect(calculateCostPrice(book, pot, costTypes.averagePurchase)).toBe(60)
 })
 
+test('a bottle that comes back costs its share of the sold box, also after the price was corrected', () => {
+  const { buy, pay, sell, receive, sale, book, line, typed, costOf } = openShopWithCosts()
+  const box = { is_multi_unit: 1, vice_unit1: '箱', vice_unit_ratio1: 12 }
+  const fields = { product_name: '水', unit: '瓶', category_id: typed('producttype'), ...box }
+  const { id: product_id } = book.save(product, fields)
+  const buyBottles = (purchase_price: number) =>
+    pay(buy(0, { product_data: [line(24, { product_id, unit: '瓶', purchase_price })] }), 0)
+  buyBottles(2)
+  const salesId = sell(0, { product_data: [line(1, { product_id, unit: '箱' })] })
+  receive(salesId, 0)
+  const bottle = line(1, { product_id, unit: '瓶', refund_product_id: sale(salesId).product_list[0].id })
+  const returned = sell(0, { op_type: 2, relation_id: salesId, product_data: [bottle] })
+  receive(returned, 0)
+  expect([salesId, returned].map(costOf)).toEqual([24, 2])
+  buyBottles(3)
+  expect([salesId, returned].map(costOf)).toEqual([36, 3])
+})
+
 test('emptying a price removes the entered one: the latest other price applies, and earlier days keep theirs', () => {
   const { buy, pay, stock, book, pot, line } = openShop()
   const bought = buy(0, { date: '2026-03-12', product_data: [line(1)] })

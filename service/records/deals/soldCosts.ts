@@ -19,10 +19,8 @@ function updateSoldCosts(book: Book, kind: Kind, deal: Deal, averages: Map<numbe
   const product_list = deal.product_list.map((line) => {
     const soldLine = originalSale?.product_list.find(({ id }) => id === line.refund_product_id)
     if (line.cost_said || soldLine?.cost_said) return line
-    const cost = soldLine
-      ? soldCost(book, originalSale!, soldLine, averages)
-      : soldCost(book, deal, line, averages)
-    return { ...line, cost }
+    // Single bottles may come back of a box that was sold. So the unit of the returned line counts.
+    return { ...line, cost: soldCost(book, soldLine ? originalSale! : deal, line, averages) }
   })
   if (product_list.every(({ cost }, index) => cost === deal.product_list[index]!.cost)) return
   // A sale and its returns have the same cost prices. So they can only change together.
