@@ -304,12 +304,35 @@ test('sets cost what their parts did when they were assembled, and pieces a shar
 
 test('goods that were sold don’t count in the average cost price', () => {
   const { buy, pay, sell, receive, book, pot, line } = openShop()
+  const buyOn = (date: string, quantity: number, purchase_price: number) =>
+    pay(buy(0, { date, product_data: [line(quantity, { purchase_price })] }), 0)
   receive(sell(40), 0)
-  pay(buy(0, { product_data: [line(10, { purchase_price: 50 })] }), 0)
+  buyOn('2026-03-11', 10, 50)
   expect(calculateCostPrice(book, pot, costTypes.averagePurchase)).toBe(50)
-  receive(sell(4), 0)
-  pay(buy(0, { product_data: [line(6, { purchase_price: 70 })] }), 0)
+  receive(sell(4, { date: '2026-03-11' }), 0)
+  buyOn('2026-03-12', 6, 70)
   expect(calculateCostPrice(book, pot, costTypes.averagePurchase)).toBe(60)
+})
+
+test('at average prices, goods cost together what was paid for them, also on the day of a purchase and after a return', () => {
+  const { buy, pay, sell, receive, sale, line, costOf } = openShopWithCosts({ sales_order_cost_type: 2 })
+  const buyOn = (date: string, quantity: number, purchase_price: number) =>
+    pay(buy(0, { date, product_data: [line(quantity, { purchase_price })] }), 0)
+  const sellOn = (date: string, quantity: number, more: object = {}) => {
+    const salesId = sell(quantity, { date, ...more })
+    receive(salesId, 0)
+    return salesId
+  }
+  const first = sellOn('2026-03-10', 20) // of 40 pots for 6 yuan
+  buyOn('2026-03-10', 40, 9) // 80 pots for 7.5 yuan, of which 60 are left
+  buyOn('2026-03-11', 20, 15.5) // 80 for 9.5
+  const second = sellOn('2026-03-11', 70) // 10 are left
+  const refund_product_id = sale(first).product_list[0].id
+  const product_data = [line(10, { refund_product_id })]
+  const returned = sellOn('2026-03-12', 0, { op_type: 2, relation_id: first, product_data }) // 20 for 8.5
+  const third = sellOn('2026-03-13', 20)
+  expect([first, second, returned, third].map(costOf)).toEqual([7.5, 9.5, 7.5, 8.5])
+  expect(20 * 7.5 + 70 * 9.5 - 10 * 7.5 + 20 * 8.5).toBe(40 * 6 + 40 * 9 + 20 * 15.5)
 })
 
 test('a bottle that comes back costs its share of the sold box, also after the price was corrected', () => {

@@ -84,9 +84,15 @@ const otherFlows = [
   stockFlows.transferOut,
 ].join()
 
+/** The `record` of sales and their returns: they follow the other movements of their day. */
+const endOfDay = Number.MAX_SAFE_INTEGER
+
 /**
- * Returns the average cost price of a product's base unit after each movement, in yuan. Goods that come in with a price change
- * it; all others come and go at the average. The first row is the opening stock. 0: unknown.
+ * Returns the average cost price of a product's base unit after each movement, in yuan. The first row is the opening stock. 0:
+ * unknown.
+ * - Goods that come in with a price change the average. All others come and go at the average.
+ * - Sales cost the average at the end of their day, so they leave the stock then.
+ * - Goods that customers return come back at the average at which they were sold.
  */
 function listAverages(book: Book, product_id: number): Average[] {
   const { cost_price, opening } = book.get(product, product_id, { includeDeleted: true })
@@ -98,20 +104,29 @@ function listAverages(book: Book, product_id: number): Average[] {
   // Goods that were sent back count as if they had never been bought: their return directly follows the purchase. So a wrong
   // price of theirs doesn't remain in that of the other goods, even if some were sold meanwhile.
   const purchaseId = `iif(flow = ${sentBack}, (select relation_id from records where id = record), 0)`
-  const movements = book.query<Required<Moment> & { count: number; value: number | null }>(
+  const saleDay = '(select sale.date from records sale where sale.id = returned.relation_id)'
+  const ofProduct = (ledger: string) => `move.book = @book and ledger = '${ledger}' and item = @product_id`
+  const movements = book.query<Required<Moment> & { count: number; value: number | null; soldOn: string }>(
     `select coalesce(bought.date, move.date) as day, coalesce(bought.id, move.record) as record, move.record as entered,
-       iif(flow in (${bought}, ${takenBack}), 1, -1) * units(quantity) as count,
-       case flow when ${bought} then yuan(move.amount) when ${sentBack} then -yuan(move.amount) end as value
+       iif(flow = ${bought}, 1, -1) * units(quantity) as count,
+       iif(flow = ${bought}, 1, -1) * yuan(move.amount) as value, '' as soldOn
      from effects move left join records bought on bought.id = ${purchaseId}
-     where move.book = @book and ledger = 'trade' and item = @product_id
-       and flow in (${[bought, sentBack, sold, takenBack].join()})
+     where ${ofProduct('trade')} and flow in (${[bought, sentBack].join()})
      union all
      select date, record, record, units(total(quantity)),
        iif(total(quantity) > 0, coalesce(units(total(quantity)) * (
-         select each from main.prices paid where paid.record = effects.record and paid.product = item limit 1),
-         nullif(yuan(total(amount)), 0)), null)
-     from effects where book = @book and ledger = 'stock' and item = @product_id and flow not in (${otherFlows})
+         select each from main.prices paid where paid.record = move.record and paid.product = item limit 1),
+         nullif(yuan(total(amount)), 0)), null), ''
+     from effects move where ${ofProduct('stock')} and flow not in (${otherFlows})
      group by date, record
+     union all
+     select date, ${endOfDay}, 0, -units(total(quantity)), null, ''
+     from effects move where ${ofProduct('trade')} and flow = ${sold}
+     group by date
+     union all
+     select move.date, ${endOfDay}, move.record, units(quantity), null, coalesce(${saleDay}, '')
+     from effects move join records returned on returned.id = move.record
+     where ${ofProduct('trade')} and flow = ${takenBack}
      order by day, record, entered`,
     { product_id },
   )
@@ -119,14 +134,14 @@ function listAverages(book: Book, product_id: number): Average[] {
   // Opening stock without a price is valued at the first price.
   const first = { day: '', record: 0 }
   let average = quantity > 0 ? Number(cost_price) || costPrice(book, product_id, first) : 0
-  return [
-    { ...first, average },
-    ...movements.map(({ day, record, count, value }) => {
-      const worth = quantity * average + (value ?? count * average)
-      // Goods that were sold before they were bought have no price.
-      quantity = Math.max(0, round(quantity + count, 6))
-      if (value !== null) average = quantity && Math.max(0, worth / quantity)
-      return { day: day.slice(0, 10), record, average }
-    }),
-  ]
+  const averages: Average[] = [{ ...first, average }]
+  for (const { day, record, count, value, soldOn } of movements) {
+    const soldAt = soldOn && averages.findLast((each) => each.day <= soldOn)!.average
+    const worth = quantity * average + (value ?? count * (soldAt || average))
+    // Goods that were sold before they were bought have no price.
+    quantity = Math.max(0, round(quantity + count, 6))
+    if (value !== null || soldAt) average = quantity && Math.max(0, worth / quantity)
+    averages.push({ day: day.slice(0, 10), record, average })
+  }
+  return averages
 }
