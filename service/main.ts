@@ -115,8 +115,11 @@ function startService() {
 /** Looks for unfinished cost updates every second, and runs their steps with pauses, in which requests are answered. */
 function updateCostsInSteps(db: Db): void {
   let pauseMs = 1000
+  const startedAt = Date.now()
   try {
-    if (continueCostUpdates(db, clock(TODAY).now)) pauseMs = 50
+    // Steps that change nothing are short, and so are the pauses after them. Else frequent purchases would start the update of a
+    // product that was sold very often again and again, before it has reached the oldest records.
+    if (continueCostUpdates(db, clock(TODAY).now)) pauseMs = Math.min(50, Date.now() - startedAt)
   } catch (error) {
     console.error("Prices have changed, but the costs that follow from them can't be updated now:", error)
     pauseMs = 60_000

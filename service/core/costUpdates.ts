@@ -10,6 +10,8 @@ import { type Kind, type StoredRecord, kinds } from './kind'
 
 /** How many records a step looks at. They take less than 0.1 s. */
 const recordsPerStep = 100
+/** How many steps a save takes at once. A material may be in hundreds of products, and each of them in as many sales. */
+const stepsPerSave = 10
 /** A product may contain itself by a detour. Then its cost would change for ever. */
 const maxDepth = 20
 
@@ -61,8 +63,8 @@ const notStarted = Number.MAX_SAFE_INTEGER
 let currentDepth = 0
 
 /**
- * Updates the costs in all records since a day that contain a product, and then those that follow from these. The latest records
- * are updated at once.
+ * Updates the costs in all records since a day that contain a product, and then those that follow from these. The first steps run
+ * at once, beginning with the latest records of the product.
  */
 export function startCostUpdate(book: Book, product: number, since: string): void {
   if (currentDepth >= maxDepth) return
@@ -75,9 +77,12 @@ export function startCostUpdate(book: Book, product: number, since: string): voi
   ).run({ product, book: book.id, since, notStarted, depth: currentDepth + 1 })
   // The update that is running continues with this product.
   if (currentDepth) return
-  const findNext = sql(db, 'select * from cost_updates where book = ? and before_record = ? limit 1')
-  for (;;) {
-    const next = findNext.get(book.id, notStarted) as CostUpdate | undefined
+  const findNext = sql(
+    db,
+    'select * from cost_updates where book = ? and before_record = ? order by record = ? desc limit 1',
+  )
+  for (let steps = 0; steps < stepsPerSave; steps++) {
+    const next = findNext.get(book.id, notStarted, product) as CostUpdate | undefined
     if (!next) return
     runCostUpdateStep(book, next)
   }
