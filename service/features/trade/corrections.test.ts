@@ -63,6 +63,9 @@ test('returns follow when seller, cost or commissions of their sale are correcte
   correct(returned, { purchase_price: 1 })
   correct(salesId, { purchase_price: 5 })
   expect(costs(salesId, returned, tentative)).toEqual([40, -10, -16])
+  stock('RevokeSales', { salesId: returned })
+  receive(returned, 50)
+  expect(costs(returned)).toEqual([-10])
 
   book.save(periodLock, { type: periodLockTypes.date, date: '2026-03-13' })
   expect(() => correct(salesId, { purchase_price: 6 })).toThrow('已封账')

@@ -76,9 +76,9 @@ export function calculateCostsAndCommissions(book: Book, document: Document): Do
   const findReturnedValues = returnedValuesLookup(book.withHiddenRecords.find(sales, relation_id))
   return product_list.map((line) => {
     const returnedValues = findReturnedValues(line)
+    const cost = line.cost_said ? line.cost : (returnedValues?.cost ?? soldCost(book, document, line))
     if (returnedValues)
-      return { ...line, ...returnedValues, cost_said: 0, commission_mode: commissionModes.calculated }
-    const cost = line.cost_said ? line.cost : soldCost(book, document, line)
+      return { ...line, ...returnedValues, cost, commission_mode: commissionModes.calculated }
     if (hasEnteredCommissions(line)) return { ...line, cost, commission_mode: commissionModes.entered }
     // The order gets its share of the contract's commissions when it is closed, see `updateDeliveryCommissions`.
     if (contract_id) return { ...line, cost, commission_mode: commissionModes.calculated }
