@@ -101,11 +101,16 @@ export function runCostUpdateStep({ withHiddenRecords: book }: Book, update: Cos
   if (ids.length < recordsPerStep) sql(db, 'delete from cost_updates where record = ?').run(product)
   else sql(db, 'update cost_updates set before_record = ? where record = ?').run(ids.at(-1)!, product)
 
-  const records = book.query<{ id: number; kind: string }>(
-    `select each.id, each.kind from json_each(@ids) near cross join records each on each.id = near.value
+  const records = book.query<{ id: number; kind: string; revision: number }>(
+    `select each.id, each.kind, each.revision from json_each(@ids) near cross join records each on each.id = near.value
      where each.book = @book and each.deleted = 0 and coalesce(nullif(each.date, ''), '~') >= @since`,
     { ids: JSON.stringify(ids), since },
   )
+  // The user's page may show one of these records in an older version. Only his own changes of it are refused then.
+  const { seenRevisions } = book.actor
+  for (const { id, revision } of records) if (seenRevisions?.get(id) === revision) seenRevisions.delete(id)
+  book.actor.seenRevisions = undefined
+
   const step = newStep(since)
   currentDepth = depth
   try {
@@ -115,5 +120,6 @@ export function runCostUpdateStep({ withHiddenRecords: book }: Book, update: Cos
     }
   } finally {
     currentDepth = 0
+    book.actor.seenRevisions = seenRevisions
   }
 }

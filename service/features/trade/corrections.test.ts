@@ -179,3 +179,17 @@ test('goods that were sold before they were bought get the corrected price of th
   while (continueCostUpdates(db, '2026-03-15 13:00:00')) continue
   expect(costs(salesId)).toEqual([29])
 })
+
+test('a purchase can be closed on a page that shows a sale whose cost a colleague has changed since', () => {
+  const { stock, buy, pay, sell, receive, sale, line, paid } = openShopWithSellers()
+  const salesId = sell(4)
+  receive(salesId, 0)
+  const seen = `${salesId}:${sale(salesId).revision}`
+  pay(buy(1), 0)
+  const purchaseId = buy(1, {
+    product_data: [{ ...sale(salesId).product_list[0], id: 0, purchase_price: 8 }],
+  })
+  stock('PurchasePayment', { purchaseId, seen, ...paid(0) })
+  expect(sale(salesId).product_list[0].purchase_price).toBe(8)
+  expect(() => stock('RevokeSales', { salesId, seen })).toThrow('该数据已被修改')
+})
