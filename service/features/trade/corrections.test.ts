@@ -186,9 +186,7 @@ test('a purchase can be closed on a page that shows a sale whose cost a colleagu
   receive(salesId, 0)
   const seen = `${salesId}:${sale(salesId).revision}`
   pay(buy(1), 0)
-  const purchaseId = buy(1, {
-    product_data: [{ ...sale(salesId).product_list[0], id: 0, purchase_price: 8 }],
-  })
+  const purchaseId = buy(0, { product_data: [line(1, { purchase_price: 8 })] })
   stock('PurchasePayment', { purchaseId, seen, ...paid(0) })
   expect(sale(salesId).product_list[0].purchase_price).toBe(8)
   expect(() => stock('RevokeSales', { salesId, seen })).toThrow('该数据已被修改')
