@@ -10,8 +10,11 @@ import { type Kind, type StoredRecord, kinds } from './kind'
 
 /** How many records a step looks at. They take less than 0.1 s. */
 const recordsPerStep = 100
-/** How many steps a save takes at once. A material may be in hundreds of products, and each of them in as many sales. */
-const stepsPerSave = 10
+/**
+ * How many steps a save takes at once. A purchase may contain a hundred products, and a material may be in as many, each of them in
+ * hundreds of sales.
+ */
+const stepsPerSave = 5
 /** A product may contain itself by a detour. Then its cost would change for ever. */
 const maxDepth = 20
 
@@ -63,26 +66,31 @@ const notStarted = Number.MAX_SAFE_INTEGER
 let currentDepth = 0
 
 /**
- * Updates the costs in all records since a day that contain a product, and then those that follow from these. The first steps run
- * at once, beginning with the latest records of the product.
+ * Updates the costs in all records that contain changed products, and then those that follow from these. `changedSince` contains the
+ * first day on which costs may be different, by the ids of the products. The first steps run at once, beginning with the latest
+ * records of these products.
  */
-export function startCostUpdate(book: Book, product: number, since: string): void {
-  if (currentDepth >= maxDepth) return
+export function startCostUpdates(book: Book, changedSince: Map<number, string>): void {
+  if (!changedSince.size || currentDepth >= maxDepth) return
   const { db } = book
-  sql(
+  const insert = sql(
     db,
     `insert into cost_updates (record, book, since, before_record, depth)
      values (@product, @book, @since, @notStarted, @depth) on conflict do update
      set since = min(since, @since), before_record = @notStarted, depth = max(depth, @depth)`,
-  ).run({ product, book: book.id, since, notStarted, depth: currentDepth + 1 })
-  // The update that is running continues with this product.
+  )
+  for (const [product, since] of changedSince)
+    insert.run({ product, book: book.id, since, notStarted, depth: currentDepth + 1 })
+  // The update that is running continues with these products.
   if (currentDepth) return
   const findNext = sql(
     db,
-    'select * from cost_updates where book = ? and before_record = ? order by record = ? desc limit 1',
+    `select * from cost_updates where book = ? and before_record = ?
+     order by record in (select value from json_each(?)) desc limit 1`,
   )
+  const products = JSON.stringify([...changedSince.keys()])
   for (let steps = 0; steps < stepsPerSave; steps++) {
-    const next = findNext.get(book.id, notStarted, product) as CostUpdate | undefined
+    const next = findNext.get(book.id, notStarted, products) as CostUpdate | undefined
     if (!next) return
     runCostUpdateStep(book, next)
   }

@@ -39,7 +39,7 @@ export {
 } from './company'
 export { createCopier, type CopyCounts } from './copy'
 export { continueCostUpdates } from './continueCostUpdates'
-export { defineCostUpdate, startCostUpdate, updateCosts } from './costUpdates'
+export { defineCostUpdate, startCostUpdates, updateCosts } from './costUpdates'
 export { isReservedForCreator, requireCreator } from './creators'
 export type { Db } from './database'
 export { datasetOf, datasets, type Dataset } from './datasets'

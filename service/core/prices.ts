@@ -1,7 +1,7 @@
 import { isDeepStrictEqual } from 'node:util'
 import { auditStatuses } from '../../src/shared/approvals'
 import type { Book } from './book'
-import { startCostUpdate } from './costUpdates'
+import { startCostUpdates } from './costUpdates'
 import { sql } from './database'
 import { kinds, type Kind, type StoredRecord } from './kind'
 
@@ -70,13 +70,15 @@ function replacePrices(book: Book, kind: Kind, record: StoredRecord<any>): Price
  * moved before their product had a price cost its first one.
  */
 export function updateCostsSince(book: Book, changedSince: Map<number, string>): void {
-  for (const [product, day] of changedSince) {
-    const earlierPrice = sql(
-      book.db,
-      "select 1 from prices where book = ? and product = ? and day < ? and until = '~' limit 1",
-    )
-    startCostUpdate(book, product, earlierPrice.get(book.id, product, day) ? day : '')
-  }
+  const earlierPrice = sql(
+    book.db,
+    "select 1 from prices where book = ? and product = ? and day < ? and until = '~' limit 1",
+  )
+  const costsChangedSince = [...changedSince].map(([product, day]): [number, string] => [
+    product,
+    earlierPrice.get(book.id, product, day) ? day : '',
+  ])
+  startCostUpdates(book, new Map(costsChangedSince))
 }
 
 /**

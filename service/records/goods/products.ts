@@ -22,7 +22,7 @@ import {
   round,
   rows,
   text,
-  startCostUpdate,
+  startCostUpdates,
 } from '../../core'
 import { goodsLineFields, resolveLineUnits } from './goodsLines'
 import { pinyinSortKey } from './pinyin'
@@ -222,7 +222,7 @@ export type Product = StoredRecord<(typeof product)['shape']>
 
 // Without a price of its own, an assembled product costs what its parts do.
 defineCostUpdate(product, ({ id, assemble_list }, book, { since }) => {
-  if (assemble_list.length) startCostUpdate(book, id, since)
+  if (assemble_list.length) startCostUpdates(book, new Map([[id, since]]))
 })
 
 interface ProductWithBarcode {
