@@ -84,7 +84,7 @@ interface SaveOptions<S extends Shape> {
 interface WriteOptions {
   reason?: PostingReason
   ignorePeriodLocks?: boolean
-  /** Leaves the revision as it is, so that open forms of the record can still be saved. */
+  /** Leaves the revision and the time of the last change as they are, so that open forms of the record can still be saved. */
   keepsRevision?: boolean
 }
 
@@ -378,23 +378,26 @@ export class Book {
   /**
    * Changes some fields on behalf of the service, mostly because other data has changed. There is no new approval, and the
    * user needn't see the record. Refused if the record's effects change in a locked period; `ignorePeriodLocks` is for
-   * effects that don't alter the locked amounts.
+   * effects that don't alter the locked amounts. `keepsRevision` is for fields that forms don't contain.
    */
   patch<S extends Shape>(
     kind: Kind<S>,
     id: number | string,
     input: Input<S>,
-    { ignorePeriodLocks = false } = {},
+    { ignorePeriodLocks = false, keepsRevision = false } = {},
   ): StoredRecord<S> {
     const old = this.withHiddenRecords.get(kind, id)
     const record = this.#assignRowIds(kind, { ...old, ...parseFields(kind.shape, input, old) })
     const { unversionedFields = [] } = kind
-    const keepsRevision =
+    const isUnversioned =
       unversionedFields.length > 0 && Object.keys(input).every((name) => unversionedFields.includes(name))
     const history = this.#approvalHistory(kind, record.id)
     const approvedVersion = history?.approved?.find((version) => version.id === record.id)
     if (approvedVersion) Object.assign(approvedVersion, parseFields(kind.shape, input, approvedVersion))
-    return this.#write(kind, record, history, { ignorePeriodLocks, keepsRevision })
+    return this.#write(kind, record, history, {
+      ignorePeriodLocks,
+      keepsRevision: keepsRevision || isUnversioned,
+    })
   }
 
   /**
@@ -797,7 +800,8 @@ export class Book {
     if (!keepsRevision) this.requireCurrentRevision(record)
     const { now: time, user } = this.actor
     const revision = keepsRevision ? record.revision : nextRevision(record.revision)
-    const changed = { ...record, last_modify_time: time, revision }
+    const last_modify_time = keepsRevision ? record.last_modify_time : time
+    const changed = { ...record, last_modify_time, revision }
     const hasNewEffects = this.#writeRowAndEffects(
       kind,
       changed,

@@ -191,3 +191,16 @@ test('a purchase can be closed on a page that shows a sale whose cost a colleagu
   expect(sale(salesId).product_list[0].purchase_price).toBe(8)
   expect(() => stock('RevokeSales', { salesId, seen })).toThrow('该数据已被修改')
 })
+
+test('a contract can be saved although its goods have been bought at another price since its form was opened', () => {
+  const { ask, buy, pay, head, payee_id, line } = openShopWithSellers()
+  const contract = { contract_type: 1, status: 1, payee_id, date: head.date, product_data: [line(3)] }
+  const contractId = ask('ContractInvoiceService.SaveContract', contract).id
+  const load = () => ask('ContractInvoiceService.GetContractInfo', { contractId }).ContactInfo
+  const { revision, product_list } = load()
+  pay(buy(1), 0)
+  expect(load().product_list[0].purchase_price).toBe(7)
+  const changed = { ...contract, contractId, remark: '加急', product_data: product_list }
+  ask('ContractInvoiceService.SaveContract', { ...changed, seen: `${contractId}:${revision}` })
+  expect(load()).toMatchObject({ remark: '加急', product_list: [{ purchase_price: 7 }] })
+})
