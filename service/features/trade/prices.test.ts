@@ -1,7 +1,15 @@
 import { expect, test } from 'vitest'
 import { productTypes } from '../../../src/shared/comeTypes'
 import { costTypes } from '../../../src/shared/settings'
-import { Book, balance, clearDatasets, continueCostUpdates, periodLock, periodLockTypes } from '../../core'
+import {
+  Book,
+  balance,
+  clearDatasets,
+  company as companies,
+  continueCostUpdates,
+  periodLock,
+  periodLockTypes,
+} from '../../core'
 import { seededRandom } from '../../core/consistency.testing'
 import { product } from '../../records/goods/products'
 import { tradeSides } from '../../records/deals/tradeSides'
@@ -333,6 +341,19 @@ test('at average prices, goods cost together what was paid for them, also on the
   const third = sellOn('2026-03-13', 20)
   expect([first, second, returned, third].map(costOf)).toEqual([7.5, 9.5, 7.5, 8.5])
   expect(20 * 7.5 + 70 * 9.5 - 10 * 7.5 + 20 * 8.5).toBe(40 * 6 + 40 * 9 + 20 * 15.5)
+})
+
+test('sales keep their costs if the company wants none by default from then on', () => {
+  const { buy, pay, sell, receive, stock, book, company, costOf } = openShopWithCosts()
+  const [before, after] = [sell(2), sell(2)]
+  receive(before, 0)
+  new Book(book.db, 0, book.actor).patch(companies, company.id, { sales_order_cost_type: costTypes.zero })
+  receive(after, 0)
+  pay(buy(1), 0)
+  expect([before, after].map(costOf)).toEqual([6, 0])
+  stock('RevokeSales', { salesId: before })
+  receive(before, 0)
+  expect(costOf(before)).toBe(6)
 })
 
 test('a bottle that comes back costs its share of the sold box, also after the price was corrected', () => {

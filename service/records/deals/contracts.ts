@@ -81,7 +81,8 @@ function defineContractKind(side: 'sales' | 'purchase', title: string, approvalC
     if (!isSale) return line
     const { product_id, unit, quantity, amount } = line
     const cost_said = hasNewGoods ? 0 : line.cost_said
-    const cost = cost_said ? line.cost : soldCost(book, contract, line)
+    const formerCost = hasNewGoods ? 0 : line.cost
+    const cost = cost_said ? formerCost : soldCost(book, contract, { ...line, cost: formerCost })
     const commissionBasis = [product_id, unit, quantity, amount, contract.employee_id].join(' ')
     const hasCurrentCommissions = line.reckoned === commissionBasis
     if (hasCurrentCommissions) return { ...line, cost, cost_said }

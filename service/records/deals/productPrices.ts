@@ -35,17 +35,24 @@ export function calculateCostPrice(
 
 /**
  * Returns what one unit of a sold line costs, in yuan, by the price history of the day of its document. Services aren't bought
- * before they are sold: without a price they cost nothing.
+ * before they are sold: without a price they cost nothing. If the company wants no costs by default, a line keeps the one it has, which
+ * may be from before.
  */
 export function soldCost(
   book: Book,
   { date }: { date: string },
-  { product_id, product_type, ratio }: Pick<DocumentLine, 'product_id' | 'product_type' | 'ratio'>,
+  {
+    product_id,
+    product_type,
+    ratio,
+    cost,
+  }: Pick<DocumentLine, 'product_id' | 'product_type' | 'ratio' | 'cost'>,
   averages?: Map<number, unknown>,
 ): number {
+  const costType = book.settings.sales_order_cost_type || costTypes.latestPurchase
+  if (costType === costTypes.zero) return cost
   const moment = { day: date.slice(0, 10) }
   const later = isKeptInStock(product_type) ? laterPrices.all : laterPrices.none
-  const costType = book.settings.sales_order_cost_type || costTypes.latestPurchase
   return round(calculateCostPrice(book, product_id, costType, { moment, later, averages }) * ratio, 8)
 }
 
