@@ -49,6 +49,7 @@ import {
   hasAllFields,
   omitFormerFields,
   parseApproval,
+  parseLastSaved,
   toRecord,
   toRow,
   upsertSql,
@@ -79,6 +80,11 @@ interface SaveOptions<S extends Shape> {
   serverOnly?: Input<S>
   /** The record on which a new one is based, such as the sale of a return. What it references may be hidden from the user. */
   source?: object
+}
+
+interface FindOptions {
+  includeDeleted?: boolean
+  inEffect?: boolean
 }
 
 interface WriteOptions {
@@ -162,23 +168,28 @@ export class Book {
     )
   }
 
-  /** Returns a record, or undefined if there is none. With `includeDeleted` it can also be in the recycle bin. */
+  /**
+   * Returns a record as it was last saved, or undefined if there is none.
+   * - `includeDeleted`: the record can also be in the recycle bin.
+   * - `inEffect`: while a correction awaits approval, returns the approved version, as lists do.
+   */
   find<S extends Shape>(
     kind: Kind<S>,
     id: number | string | undefined,
-    { includeDeleted = false } = {},
+    { includeDeleted = false, inEffect = false }: FindOptions = {},
   ): StoredRecord<S> | undefined {
     const row = this.#findRow(kind, id)
     // Parts that were deleted by themselves can't be read any more. Other deleted records can.
     const isGone = row?.deleted && (!includeDeleted || (kind.belongsTo && !row.owner_id))
-    return row && !isGone ? toRecord(kind, row) : undefined
+    if (!row || isGone) return
+    return toRecord(kind, row, inEffect ? undefined : parseLastSaved(row))
   }
 
   /** Returns a record like `find`, but refuses the action if there is none. */
   get<S extends Shape>(
     kind: Kind<S>,
     id: number | string | undefined,
-    options: { includeDeleted?: boolean } = {},
+    options: FindOptions = {},
   ): StoredRecord<S> {
     return this.find(kind, id, options) ?? refuse('数据不存在或已被删除')
   }
@@ -197,7 +208,10 @@ export class Book {
     return found ?? this.#write(kind, { ...this.#buildRecord(kind, {}, undefined, fields), user_id: 0 })
   }
 
-  /** Returns all records that match, by default the newest first. */
+  /**
+   * Returns all records that match, by default the newest first. While a correction awaits approval, lists contain the approved
+   * version, like all sums. Only its `audit_status` is that of the correction.
+   */
   all<S extends Shape>(kind: Kind<S>, query: Query<S> & { limit?: number } = {}): StoredRecord<S>[] {
     const { text, values } = buildQuery(this, kind, query).rows(query.limit)
     return this.#select<RecordRow>(text, values).map((row) => toRecord(kind, row))
@@ -428,7 +442,7 @@ export class Book {
     return isReferenced(this.withHiddenRecords, kind, id)
   }
 
-  /** Returns the records of a kind that a record owns. */
+  /** Returns the records of a kind that a record owns, as they were last saved. */
   getOwned<S extends Shape>({ id }: Pick<BaseRecord, 'id'>, kind: Kind<S>): StoredRecord<S>[] {
     const where = 'owner_id = @id and owner_id > 0 and kind = @kind'
     const rows = this.withHiddenRecords.#select<RecordRow>(
@@ -436,7 +450,7 @@ export class Book {
       [],
       { id, kind: kind.name },
     )
-    return rows.map((row) => toRecord(kind, row))
+    return rows.map((row) => toRecord(kind, row, parseLastSaved(row)))
   }
 
   /**
@@ -556,7 +570,7 @@ export class Book {
 
   /** Rebuilds what is calculated from a record's fields: its columns, references, effects and balances. Fills new fields, and removes former ones. */
   rebuild(kind: Kind, id: number, row = this.#findRow(kind, id)!): void {
-    const fields = JSON.parse(row.fields)
+    const fields = parseLastSaved(row)
     fillSpecialNames(kind, fields)
     const stored = toRecord(kind, row, omitFormerFields(kind, fields))
     const newFields = hasAllFields(kind, fields) ? {} : kind.migrateFields?.(stored, this, fields)
@@ -575,7 +589,9 @@ export class Book {
   approval(kind: Kind, id: number | string): Approval | undefined {
     const row = this.withHiddenRecords.#findRow(kind, id)
     const history = parseApproval(row)
-    return history && resolveApprovers(this.withHiddenRecords, kind, toRecord(kind, row!), history)
+    if (!history) return
+    const record = toRecord(kind, row!, parseLastSaved(row!))
+    return resolveApprovers(this.withHiddenRecords, kind, record, history)
   }
 
   /** Saves a record together with its approval history, after a decision or a request to revoke the approval. */
@@ -634,7 +650,9 @@ export class Book {
     const history =
       approval ?? parseApproval(findApproval.get(record.owner_id || record.id) as RecordRow | undefined)
     const approved = history?.approved?.find(({ id }) => id === record.id)
-    return approved ? { ...kind.defaults, ...approved } : record
+    if (!approved) return record
+    const { kind: _, ...version } = approved
+    return { ...kind.defaults, ...version }
   }
 
   /** Returns whether a user has created a record, has to decide on it or has done so. */
@@ -858,7 +876,7 @@ export class Book {
     indexReferences(this.db, kind, record.id, ownFields)
     if (kind.approvalCode) updatePendingDecisions(this, kind, record, approval)
     const pricesChangedSince = updatePriceHistory(this.withHiddenRecords, kind, record)
-    const hasNewEffects = postEffects(
+    const { hasNewEffects, goodsMovedSince } = postEffects(
       {
         book: this,
         record: record.id,
@@ -871,7 +889,7 @@ export class Book {
     // A recalculation of all records updates the products at its end, when the price history is complete.
     if (reason !== '重算') {
       updateProductPrices(this.withHiddenRecords, pricesChangedSince.keys())
-      updateCostsSince(this.withHiddenRecords, pricesChangedSince)
+      updateCostsSince(this.withHiddenRecords, pricesChangedSince, goodsMovedSince)
     }
     return hasNewEffects
   }

@@ -2,6 +2,7 @@ import type { Book } from './book'
 import { sql } from './database'
 import type { Shape } from './fields'
 import { type Kind, type StoredRecord, kinds } from './kind'
+import { runUnchecked } from './ledgers'
 
 // Costs of goods follow from the price history. When the prices of a product change, all records that contain it calculate their
 // costs again. A product may have been sold a hundred thousand times. So only the latest records are updated at once, and the
@@ -44,7 +45,8 @@ const updatesByKind = new Map<string, UpdateCosts>()
 
 /**
  * Declares how the records of a kind calculate their costs again. `update` runs after the prices of a product have changed that
- * the record contains. It has to leave records in locked periods alone.
+ * the record contains. It has to leave records in locked periods alone, and to keep the revision of the others: users may be
+ * editing them meanwhile.
  */
 export function defineCostUpdate<S extends Shape>(
   kind: Kind<S>,
@@ -109,25 +111,20 @@ export function runCostUpdateStep({ withHiddenRecords: book }: Book, update: Cos
   if (ids.length < recordsPerStep) sql(db, 'delete from cost_updates where record = ?').run(product)
   else sql(db, 'update cost_updates set before_record = ? where record = ?').run(ids.at(-1)!, product)
 
-  const records = book.query<{ id: number; kind: string; revision: number }>(
-    `select each.id, each.kind, each.revision from json_each(@ids) near cross join records each on each.id = near.value
+  const records = book.query<{ id: number; kind: string }>(
+    `select each.id, each.kind from json_each(@ids) near cross join records each on each.id = near.value
      where each.book = @book and each.deleted = 0 and coalesce(nullif(each.date, ''), '~') >= @since`,
     { ids: JSON.stringify(ids), since },
   )
-  // The user's page may show one of these records in an older version. Only his own changes of it are refused then.
-  const { seenRevisions } = book.actor
-  for (const { id, revision } of records) if (seenRevisions?.get(id) === revision) seenRevisions.delete(id)
-  book.actor.seenRevisions = undefined
-
   const step = newStep(since)
   currentDepth = depth
   try {
     for (const { id, kind: name } of records) {
-      const kind = kinds.get(name)
-      if (kind) updatesByKind.get(name)?.(book.get(kind, id), book, step)
+      const update = updatesByKind.get(name)
+      // A record that refuses its new costs keeps the former ones, and doesn't hinder the others.
+      if (update) runUnchecked(db, () => update(book.get(kinds.get(name)!, id), book, step))
     }
   } finally {
     currentDepth = 0
-    book.actor.seenRevisions = seenRevisions
   }
 }

@@ -42,9 +42,12 @@ interface Ledger {
    * The record that decides who sees a balance. A user who sees this record sees the whole balance, whatever has changed it.
    * - `item`: the debt, the account, the product
    * - `party`: such as the employee who holds an advance
-   * - `record`: each record that has posted to the ledger. For ledgers that list events and have no balance of interest.
+   * - `record`: each record that has posted to the ledger. For ledgers that list events and have no balance of interest. Their
+   *   changes aren't logged either.
    */
   owner: 'item' | 'party' | 'record'
+  /** Whether costs of goods depend on the quantities in this ledger. Its items are products. */
+  determinesCosts?(book: Book): boolean
   /** The values that `flow` may have in this ledger. Any, if left out. */
   flows?: number[]
 }
@@ -218,6 +221,23 @@ export function transact<T>(db: Db, run: () => T): T {
     .immediate()
 }
 
+/**
+ * Runs a change for which the rules of `defineLedger` aren't checked. If `run` refuses, undoes what it has written, and returns the
+ * text of the refusal.
+ */
+export function runUnchecked(db: Db, run: () => unknown): string | undefined {
+  const checks = pendingChecks.get(db)
+  pendingChecks.delete(db)
+  try {
+    db.transaction(run)()
+  } catch (error) {
+    if (error instanceof Refusal) return error.message
+    throw error
+  } finally {
+    if (checks) pendingChecks.set(db, checks)
+  }
+}
+
 const rollback = new Error('Rolls back a dry run.')
 
 /**
@@ -225,19 +245,12 @@ const rollback = new Error('Rolls back a dry run.')
  * rules of `defineLedger` aren't checked.
  */
 export function dryRun(db: Db, run: () => unknown): string | undefined {
-  // The outer transaction mustn't check balances that only the dry run has changed.
-  const checks = pendingChecks.get(db)
-  pendingChecks.delete(db)
   try {
-    db.transaction(() => {
+    return runUnchecked(db, () => {
       run()
       throw rollback
-    })()
+    })
   } catch (error) {
-    if (error === rollback) return
-    if (error instanceof Refusal) return error.message
-    throw error
-  } finally {
-    if (checks) pendingChecks.set(db, checks)
+    if (error !== rollback) throw error
   }
 }

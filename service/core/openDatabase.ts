@@ -86,7 +86,7 @@ create table if not exists mentions (
 ) without rowid;
 
 -- Every change of a balance, in the order of entry, with the balance of the item and of the whole ledger after it. Rows are
--- only ever added.
+-- only ever added. Ledgers that only list events have none.
 create table if not exists movements (
   id integer primary key,
   book integer not null,

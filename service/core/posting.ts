@@ -4,10 +4,10 @@ import { requireLedger } from './declarations'
 import { round } from './fields'
 import type { Effect } from './kind'
 import { updateCachedBalances } from './ledgerFields'
-import { centsPerYuan, millionthsPerUnit, scheduleBalanceCheck } from './ledgers'
+import { centsPerYuan, ledgers, millionthsPerUnit, scheduleBalanceCheck } from './ledgers'
 
 // The effects of a record are its postings to the ledgers. The table `effects` holds the current ones. The table
-// `movements` logs every change of a balance.
+// `movements` logs every change of a balance, except in ledgers that only list events.
 
 type StoredEffect = Required<Effect>
 
@@ -64,15 +64,25 @@ interface PostingContext {
   time: string
 }
 
+interface PostedChanges {
+  hasNewEffects: boolean
+  /** First day with another quantity, by the ids of products. Only in ledgers that determine what goods cost. */
+  goodsMovedSince: Map<number, string>
+}
+
 /**
- * Replaces the postings of a record in the ledgers with `effects`. Returns whether anything has changed. Each change of a
- * balance is logged with one of these operations:
+ * Replaces the postings of a record in the ledgers with `effects`, and returns what has changed. Each change of a balance is
+ * logged with one of these operations:
  * - '新增' (added): the record had no postings before.
  * - '修改' (changed): the record had postings before, and still has some.
  * - `reason`: the record has no postings any more.
  * With the `reason` '重算' (recalculated), every change is logged as '重算', and the balance rules aren't checked.
  */
-export function postEffects(context: PostingContext, effects: Effect[], reason: PostingReason): boolean {
+export function postEffects(
+  context: PostingContext,
+  effects: Effect[],
+  reason: PostingReason,
+): PostedChanges {
   const { record, date, user_id, time } = context
   const { db, id: book } = context.book
   const posted = sql(
@@ -81,10 +91,13 @@ export function postEffects(context: PostingContext, effects: Effect[], reason: 
   ).all(record) as (StoredEffect & { date: string })[]
   const before = sumByBalance(posted)
   const after = sumByBalance(effects.map(toStoredEffect))
-  if (!before.size && !after.size) return false
+  const goodsMovedSince = new Map<number, string>()
+  if (!before.size && !after.size) return { hasNewEffects: false, goodsMovedSince }
 
   const operation = describeChange({ hadPostings: before.size > 0, hasPostings: after.size > 0 }, reason)
-  const hasNewDate = !!before.size && posted[0]!.date !== date
+  const formerDate = posted[0]?.date ?? date
+  const hasNewDate = formerDate !== date
+  const since = (formerDate < date ? formerDate : date).slice(0, 10)
   const remove = sql(
     db,
     `delete from effects where record = @record and ledger = @ledger and item = @item and party = @party and flow = @flow`,
@@ -94,22 +107,25 @@ export function postEffects(context: PostingContext, effects: Effect[], reason: 
     `insert into effects (record, book, ledger, item, party, flow, amount, charge, quantity, date)
      values (@record, @book, @ledger, @item, @party, @flow, @amount, @charge, @quantity, @date)`,
   )
-  let hasChanged = false
+  let hasNewEffects = false
   for (const key of new Set([...before.keys(), ...after.keys()])) {
     const old = before.get(key)
     const now = after.get(key)
     const change = calculateChange(old, now)
     const isSame = measures.every((measure) => change[measure] === 0)
     if (isSame && !hasNewDate) continue
-    hasChanged = true
+    hasNewEffects = true
     if (old) remove.run({ ...old, record })
     if (now) insert.run({ ...now, record, book, date })
+    const { owner, determinesCosts } = ledgers.get(change.ledger)!
+    if ((change.quantity || hasNewDate) && determinesCosts?.(context.book))
+      goodsMovedSince.set(change.item, since)
     if (isSame) continue
-    addMovement(db, { ...change, book, record, operation, user_id, time })
+    if (owner !== 'record') addMovement(db, { ...change, book, record, operation, user_id, time })
     updateCachedBalances(context.book, change)
     if (reason !== '重算') scheduleBalanceCheck(context.book, record, change)
   }
-  return hasChanged
+  return { hasNewEffects, goodsMovedSince }
 }
 
 /** Returns what a record posts now less what it has posted before, for one balance. At least one of the two exists. */

@@ -66,19 +66,31 @@ function replacePrices(book: Book, kind: Kind, record: StoredRecord<any>): Price
 }
 
 /**
- * Updates the costs that depend on changed prices. `changedSince` contains the first changed day of each product. Goods that
- * moved before their product had a price cost its first one.
+ * Updates the costs that depend on changed prices or quantities. Both parameters contain the first changed day by the ids of
+ * products.
+ * - Goods that moved before their product had a price cost its first one.
+ * - If goods were moved on an earlier day, later prices change the average cost more or less than before.
  */
-export function updateCostsSince(book: Book, changedSince: Map<number, string>): void {
-  const earlierPrice = sql(
-    book.db,
+export function updateCostsSince(
+  book: Book,
+  pricesChangedSince: Map<number, string>,
+  goodsMovedSince: Map<number, string>,
+): void {
+  const { db, id } = book
+  const hasEarlierPrice = sql(
+    db,
     "select 1 from prices where book = ? and product = ? and day < ? and until = '~' limit 1",
   )
-  const costsChangedSince = [...changedSince].map(([product, day]): [number, string] => [
-    product,
-    earlierPrice.get(book.id, product, day) ? day : '',
-  ])
-  startCostUpdates(book, new Map(costsChangedSince))
+  const hasLaterPrice = sql(db, 'select 1 from prices where book = ? and product = ? and day > ? limit 1')
+  const costsChangedSince = new Map<number, string>()
+  for (const [product, day] of goodsMovedSince)
+    if (hasLaterPrice.get(id, product, day)) costsChangedSince.set(product, day)
+  for (const [product, day] of pricesChangedSince) {
+    const since = hasEarlierPrice.get(id, product, day) ? day : ''
+    const movedSince = costsChangedSince.get(product) ?? since
+    costsChangedSince.set(product, movedSince < since ? movedSince : since)
+  }
+  startCostUpdates(book, costsChangedSince)
 }
 
 /**

@@ -45,7 +45,7 @@ import { canSendAmounts } from '../../records/deals/dealLinks'
 import { divideContractAmount } from '../../records/deals/contractDelivery'
 import { type Contract, type ContractLine, hasDeliveriesOrBills } from '../../records/deals/contracts'
 import { type Document } from '../../records/deals/documents'
-import { allowedProfitActions, canSeeProfit } from '../../records/deals/profit'
+import { allowedProfitActions, canSeeProfit, toCostFields } from '../../records/deals/profit'
 import { collectPriceChanges } from '../../records/deals/priceChanges'
 import { parsePurchaseListReference } from '../../records/deals/purchaseBills'
 import { deliveryStatusFilter, toContractReply, getContractSide } from '../../records/deals/contractReply'
@@ -183,7 +183,7 @@ function toLineReplies(context: Context, side: TradeSide, lines: ContractLine[])
     const salesCost = canSeeCost ? cost : 0
     return {
       ...line,
-      purchase_price: side === tradeSides.purchase ? purchaseCost : salesCost,
+      ...toCostFields(side === tradeSides.purchase ? purchaseCost : salesCost),
       tax: formatAmount(line.tax),
       price_include_tax: round(priceWithoutTax * (1 + taxPercent / 100), 8),
       amount_include_tax: formatAmount(line.amount),

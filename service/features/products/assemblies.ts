@@ -81,7 +81,7 @@ defineCostUpdate(assembly, (record, book) => {
     8,
   )
   if (cost !== record.cost && !findPeriodLock(book, assembly, record))
-    book.patch(assembly, record.id, { cost })
+    book.patch(assembly, record.id, { cost }, { keepsRevision: true })
 })
 
 const isAssembled = ({ product_type, assemble_list }: Product) =>

@@ -125,12 +125,13 @@ export const StockService = {
   GetProductInfo: viewAction(product, 'productId', (record, context) => {
     const { book, hasRight } = context
     const info = hidePrices(withPurchasePrice(book, record), context)
-    // No page needs the first four fields.
+    // No page needs the first five fields.
     const {
       opening: _,
       name_key: __,
       renamed_units: ___,
       typed_prices: ____,
+      former_parts: _____,
       answers,
       attach_list,
       status,

@@ -243,7 +243,9 @@ function saveLines(deal: Deal, { book }: Context, { product_data }: RequestField
   const product_list = record.product_list.map((line) => {
     const requested = requestedLines.get(line.id)
     if (!requested) return line
-    const cost = price.parse(requested.purchase_price ?? line.cost, '采购价')
+    const { purchase_price = line.cost, shown_price = line.cost } = requested
+    const isEntered = Number(purchase_price) !== Number(shown_price)
+    const cost = isEntered ? price.parse(purchase_price, '采购价') : line.cost
     if (cost < 0) refuse('采购价必须大于0')
     const commissions = pickFields(commissionFields, { ...line, ...requested })
     // Only entered commissions are limited to the amount of the line. Those that come from the product may be higher.
@@ -259,7 +261,7 @@ function saveLines(deal: Deal, { book }: Context, { product_data }: RequestField
       ...line,
       ...commissions,
       ...(hasNewCommissions && { commission_mode: commissionModes.entered }),
-      ...(cost !== line.cost && { cost_said: 1 }), // a user has entered the cost
+      ...(isEntered && { cost_said: 1 }),
       sales_employee_name: employeeName(Number(commissions.sales_employee_id)),
       technical_erector_name: employeeName(Number(commissions.technical_erector_id)),
       // Lines of purchase contracts cost their own price, unless another one was entered. 0 stands for that.

@@ -180,16 +180,66 @@ test('goods that were sold before they were bought get the corrected price of th
   expect(costs(salesId)).toEqual([29])
 })
 
-test('a purchase can be closed on a page that shows a sale whose cost a colleague has changed since', () => {
-  const { stock, buy, pay, sell, receive, sale, line, paid } = openShopWithSellers()
+test('costs and commissions can be saved although other costs have changed since the page was opened', () => {
+  const { ask, stock, buy, pay, sell, receive, sale, line, head, payee_id } = openShopWithSellers()
+  const salesId = sell(0, { product_data: [line(1), line(2)] })
+  receive(salesId, 0)
+  const contract = {
+    contract_type: 1,
+    status: 1,
+    payee_id,
+    date: head.date,
+    product_data: [line(1), line(2)],
+  }
+  const contractId = ask('ContractInvoiceService.SaveContract', contract).id
+  const loadContract = (): Reply => ask('ContractInvoiceService.GetContractInfo', { contractId }).ContactInfo
+  const costs = () =>
+    [sale(salesId), loadContract()].map(({ product_list }) =>
+      product_list.map(({ purchase_price }: Reply) => purchase_price),
+    )
+  const shown = [sale(salesId), loadContract()] as const
+  pay(buy(1), 0)
+  expect(costs()).toEqual([
+    [7, 7],
+    [7, 7],
+  ])
+  const [ofSale, ofContract] = shown.map(({ id, revision, product_list: [first, second] }) => ({
+    seen: `${id}:${revision}`,
+    product_data: [{ ...first, purchase_price: '5' }, second],
+  }))
+  stock('SaveSalesCommission', { salesId, ...ofSale })
+  ask('ContractInvoiceService.SaveContractCommission', { contractId, ...ofContract })
+  pay(buy(0, { product_data: [line(1, { purchase_price: 8 })] }), 0)
+  expect(costs()).toEqual([
+    [5, 8],
+    [5, 8],
+  ])
+})
+
+test('a purchase can be closed on a page that shows a sale that a colleague has changed since', () => {
+  const { stock, buy, sell, receive, sale, line, paid } = openShopWithSellers()
   const salesId = sell(4)
   receive(salesId, 0)
   const seen = `${salesId}:${sale(salesId).revision}`
-  pay(buy(1), 0)
+  stock('SaveSalesProfit', { salesId, profit_include_tax: 1 })
   const purchaseId = buy(0, { product_data: [line(1, { purchase_price: 8 })] })
   stock('PurchasePayment', { purchaseId, seen, ...paid(0) })
   expect(sale(salesId).product_list[0].purchase_price).toBe(8)
   expect(() => stock('RevokeSales', { salesId, seen })).toThrow('该数据已被修改')
+})
+
+test('a sale that refuses its new cost keeps the former one, and hinders neither the purchase nor other sales', () => {
+  const { book, pot, buy, pay, sell, receive, line, sale } = openShopWithSellers()
+  book.patch(product, pot, { is_multi_unit: 1, vice_unit1: '箱', vice_unit_ratio1: 12 })
+  const sales = ['个', '箱', '个'].map((unit) => {
+    const salesId = sell(0, { product_data: [line(1, { unit })] })
+    receive(salesId, 0)
+    return salesId
+  })
+  const largePrice = 100_000_000_000
+  pay(buy(0, { product_data: [line(1, { purchase_price: largePrice })] }), 0)
+  const costs = sales.map((salesId) => sale(salesId).product_list[0].purchase_price)
+  expect(costs).toEqual([largePrice, 72, largePrice])
 })
 
 test('a contract can be saved although its goods have been bought at another price since its form was opened', () => {

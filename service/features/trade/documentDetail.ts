@@ -38,7 +38,7 @@ import {
   requireVisibleQuotation,
 } from '../../records/deals/dealLinks'
 import { calculateCostsAndCommissions } from '../../records/deals/lineCosts'
-import { allowedProfitActions, canSeeProfit } from '../../records/deals/profit'
+import { allowedProfitActions, canSeeProfit, toCostFields } from '../../records/deals/profit'
 import { returnableGoodsLookup } from '../../records/deals/returnRounding'
 import { listDealMoney } from '../../records/deals/dealMoney'
 import { hasPendingGoods, toDocumentReply, hideAllAmounts } from '../../records/deals/documentReply'
@@ -93,7 +93,7 @@ function toLineReplies(context: Context, { name, stockMoves }: TradeSide, docume
     const toLineUnit = (quantityInBaseUnits: number) => round(quantityInBaseUnits / (line.ratio || 1), 6)
     return {
       ...omitInternalFields(name, line),
-      ...(name === 'sales' && { purchase_price: canSeeCost ? line.cost : 0 }),
+      ...(name === 'sales' && toCostFields(canSeeCost ? line.cost : 0)),
       tax: formatAmount(line.tax),
       price_include_tax: round(priceWithoutTax * (1 + line.tax_rate / 100), 8),
       amount_include_tax: formatAmount(line.amount),

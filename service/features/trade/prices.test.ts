@@ -310,6 +310,33 @@ test('sets cost what their parts did when they were assembled, and pieces a shar
   expect(costs.map(costOf)).toEqual([18, 3])
 })
 
+test('a set that was sold without being assembled keeps the parts of its day', () => {
+  const { buy, pay, sell, receive, stock, line, typed, pot, costOf } = openShopWithCosts()
+  const category_id = typed('producttype')
+  const soil = stock('SaveProduct', { product_name: '花土', category_id, unit: '袋', purchase_price: 50 }).id
+  const saveSet = (parts: number[], productId?: number): number =>
+    stock('SaveProductAssemble', {
+      productId,
+      product_name: '礼盒',
+      category_id,
+      unit: '套',
+      product_data: parts.map((product_id) => ({ product_id, unit: '', quantity: 2 })),
+    }).id
+  const set = saveSet([pot])
+  const sellOn = (date: string) => {
+    const salesId = sell(0, { date, product_data: [line(1, { product_id: set, unit: '' })] })
+    receive(salesId, 0)
+    return salesId
+  }
+  const before = sellOn('2026-03-12')
+  saveSet([pot, soil], set)
+  saveSet([soil], set)
+  const after = sellOn('2026-03-15')
+  expect([before, after].map(costOf)).toEqual([12, 100])
+  pay(buy(5, { date: '2026-03-11', product_data: [line(5, { purchase_price: 9 })] }), 0)
+  expect([before, after].map(costOf)).toEqual([18, 100])
+})
+
 test('goods that were sold don’t count in the average cost price', () => {
   const { buy, pay, sell, receive, book, pot, line } = openShop()
   const buyOn = (date: string, quantity: number, purchase_price: number) =>
@@ -341,6 +368,27 @@ test('at average prices, goods cost together what was paid for them, also on the
   const third = sellOn('2026-03-13', 20)
   expect([first, second, returned, third].map(costOf)).toEqual([7.5, 9.5, 7.5, 8.5])
   expect(20 * 7.5 + 70 * 9.5 - 10 * 7.5 + 20 * 8.5).toBe(40 * 6 + 40 * 9 + 20 * 15.5)
+})
+
+test('at average prices, goods that leave on an earlier day change the costs of later sales', () => {
+  const { buy, pay, sell, receive, stock, line, head, costOf } = openShopWithCosts({
+    sales_order_cost_type: 2,
+  })
+  const sellOn = (date: string, quantity: number) => {
+    const salesId = sell(quantity, { date })
+    receive(salesId, 0)
+    return salesId
+  }
+  pay(buy(0, { date: '2026-03-12', product_data: [line(40, { purchase_price: 12 })] }), 0)
+  const latest = sellOn('2026-03-14', 1)
+  expect(costOf(latest)).toBe(9) // 40 pots at 6 yuan and 40 at 12 yuan
+  const earlier = sellOn('2026-03-11', 30)
+  expect(costOf(latest)).toBe(10.8)
+  stock('SaveOutbound', { ...head, product_data: [line(10)] })
+  expect(costOf(latest)).toBe(12)
+  stock('RevokeSales', { salesId: earlier })
+  stock('DeleteSales', { salesId: earlier })
+  expect(costOf(latest)).toBeCloseTo(9.43)
 })
 
 test('sales keep their costs if the company wants none by default from then on', () => {

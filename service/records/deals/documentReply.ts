@@ -81,6 +81,7 @@ export function toDocumentReply({ kind }: TradeSide, document: Document) {
 
 /** Amounts in replies that are no fields of a record. */
 const calculatedAmounts = [
+  'shown_price',
   'price_include_tax',
   'amount_include_tax',
   'refund_discount_amount',

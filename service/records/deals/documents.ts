@@ -43,6 +43,7 @@ import {
 } from '../goods/goodsLines'
 import { cancelledGoodsRows } from '../goods/stockSteps'
 import { toPriceEntries } from '../goods/priceHistory'
+import { hasAverageCosts } from '../goods/stockLedger'
 import { debtFlows } from '../money/debts'
 import { commissionFields, commissionModes } from './commissions'
 import { contractDeliveryEffects } from './contractLedgers'
@@ -56,7 +57,7 @@ import { findSentBackLines } from './sentBackGoods'
 /** How a closed document moves its goods. The document stores it, so that later changes of the setting don't affect it. */
 export const stockModes = { byStockStep: 1, immediate: 2, none: 3 }
 
-defineLedger('trade', anyBalance, { owner: 'record' })
+defineLedger('trade', anyBalance, { owner: 'record', determinesCosts: hasAverageCosts })
 /**
  * Flows of the ledger 'trade': by side, by `op_type`, and for closed and open documents. A posting of a line contains the
  * product as item, the counterparty as party, the quantity in base units, the amount without tax and without the discount on

@@ -27,6 +27,12 @@ export const canSeeProfit = (context: Context, module: ModuleKey) =>
   context.hasRight(moneyRight(module, 'viewfinanceinfo')) && priceVisibility(context).purchase
 
 /**
+ * Returns the cost of one unit of a line for the pages that edit costs or commissions. They send all lines back: a cost was only
+ * entered if it differs from `shown_price`. Others may have been calculated again meanwhile.
+ */
+export const toCostFields = (cost: number) => ({ purchase_price: cost, shown_price: cost })
+
+/**
  * Returns `{ commission_edit }` for the `action_list` of a reply. The value is '1' if the user can edit the profit of a
  * document or contract, else '0'. `module` is the module whose edit right the user needs.
  */

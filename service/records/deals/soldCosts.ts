@@ -27,9 +27,7 @@ function updateSoldCosts(book: Book, kind: Kind, deal: Deal, averages: Map<numbe
   const sale = originalSale ?? deal
   const returns = kind === sales ? findAllSalesReturns(book, sale) : []
   if ([deal, sale, ...returns].some((each) => findPeriodLock(book, kind, each))) return
-  // Users may be editing a contract while others buy its goods. The form doesn't contain its costs.
-  const keepsRevision = kind === (salesContract as Kind)
-  book.patch(kind, deal.id, { product_list } as Partial<StoredRecord<any>>, { keepsRevision })
+  book.patch(kind, deal.id, { product_list } as Partial<StoredRecord<any>>, { keepsRevision: true })
   if (!originalSale) for (const each of returns) updateSoldCosts(book, kind, each, averages)
 }
 

@@ -1,5 +1,5 @@
 import { productTypes } from '../../../src/shared/comeTypes'
-import { isSettingOn } from '../../../src/shared/settings'
+import { costTypes, isSettingOn } from '../../../src/shared/settings'
 import { stockFlows } from '../../../src/shared/stock'
 import { type Book, anyBalance, balance, defineLedger, kinds, round } from '../../core'
 
@@ -52,14 +52,22 @@ function describePlace(book: Book, { item, party }: StockPlace): string {
   return `[${nameOf('product', item)}]在${nameOf('warehouse', party)}`
 }
 
+/** Returns whether goods cost the average of those that are in stock. Then costs also depend on the quantities that have moved. */
+export const hasAverageCosts = ({ settings }: Book) =>
+  settings.sales_order_cost_type === costTypes.averagePurchase
+
 // Stock: the item is the product, the party its warehouse, the quantity is in base units. A negative stock is refused unless
 // the company allows it. What increases a negative stock is always accepted.
-defineLedger('stock', ({ now, before, item, party, book }) => {
-  if (now.quantity >= 0 || now.quantity >= before.quantity) return
-  if (isSettingOn(book.settings, 'sales_minus')) return
-  const available = round(Math.max(before.quantity, 0), 6)
-  return `${describePlace(book, { item, party })}的库存不足,现有${available}`
-})
+defineLedger(
+  'stock',
+  ({ now, before, item, party, book }) => {
+    if (now.quantity >= 0 || now.quantity >= before.quantity) return
+    if (isSettingOn(book.settings, 'sales_minus')) return
+    const available = round(Math.max(before.quantity, 0), 6)
+    return `${describePlace(book, { item, party })}的库存不足,现有${available}`
+  },
+  { determinesCosts: hasAverageCosts },
+)
 
 // Reserved goods: those of closed sales, returned purchases and other outbound orders, until they are shipped. Item, party and
 // quantity are those of the ledger `stock`. Other documents can't promise the same goods again, unless the company allows to

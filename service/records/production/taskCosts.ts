@@ -300,7 +300,8 @@ export function updateTaskCosts({ withHiddenRecords: book }: Book, taskId: numbe
   }
 
   for (const [index, { id, lines }] of moves.entries())
-    if (!isDeepStrictEqual(lines, storedMoves[index]!.lines)) book.patch(taskMove, id, { lines })
+    if (!isDeepStrictEqual(lines, storedMoves[index]!.lines))
+      book.patch(taskMove, id, { lines }, { keepsRevision: true })
 }
 
 defineCostUpdate(taskMove, ({ task_id }, book, { updatedOwners }) => {
