@@ -222,7 +222,7 @@ function listSettlingBills(side: DebtSide, fields: RequestFields, book: Book) {
   const formatCustomFields = createCustomFieldFormatter(book)
   return {
     rows: records.map(({ id }) => {
-      const bill = book.get(bills.kind, id)
+      const bill = book.get(bills.kind, id, { inEffect: true })
       const { attribute } = formatCustomFields(bill)
       const row = { ...toBillReply(bills, bill), remark: bill.detail, attribute }
       return party ? row : { ...row, status: statusInListOfAll(bill) }
@@ -278,8 +278,9 @@ function listWriteOffs(side: DebtSide, fields: RequestFields, book: Book) {
 }
 
 function removeDebt(book: Book, side: DebtSide, id: string | undefined): void {
-  requireRoomForPendingSettlements(book, side, book.get(side.kind, id))
+  const debt = book.get(side.kind, id)
   book.remove(side.kind, id)
+  requireRoomForPendingSettlements(book, side, debt)
 }
 
 const debtSideOf = ({ bad_type }: RequestFields) =>

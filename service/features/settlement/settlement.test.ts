@@ -248,15 +248,24 @@ test.each(sideNames)(
 test.each(sideNames)(
   'a wrong debt can be deleted or reduced while a payment awaits approval that settles debts automatically (%s)',
   (name) => {
-    const { addDebt, openAmounts, ask, side, bill, approve } = open(name)
+    const { addDebt, openAmounts, ask, side, bill, approve, party, other } = open(name)
     const [save, , , , audit, billId] = side.bill
     const [wrong, reduced, right] = [1, 2, 3].map((day) => addDebt(100, { date: `2026-03-0${day}` }))
+    const only = addDebt(100, { payee_id: other })
     approve(side.approval)
     const id = ask(save, { ...bill, money: 200, is_receivablepayable_offset: 1 }).id
     ask(side.save, { [side.id]: reduced, amount: 60 })
     ask(side.remove, { [side.id]: wrong })
     ask(audit, { [billId]: id, auditType: 1 })
     expect(openAmounts(reduced!, right!)).toEqual([0, 0])
+
+    // Without any open debt, the payment could no longer be approved.
+    const last = ask(save, { ...bill, payee_id: other, money: 100, is_receivablepayable_offset: 1 }).id
+    expect(() => ask(side.remove, { [side.id]: only })).toThrow('请先处理该账单')
+    expect(() => ask(side.save, { [side.id]: only, payee_id: party })).toThrow('请先处理该账单')
+    ask(side.save, { [side.id]: only, amount: 60 })
+    ask(audit, { [billId]: last, auditType: 1 })
+    expect(openAmounts(only)).toEqual([0])
   },
 )
 

@@ -13,6 +13,7 @@ import {
 import { requireUniqueCustomFields } from '../masterData/customFieldValues'
 import { billSides } from './bills'
 import type { Debt, DebtSide } from './debts'
+import { findOpenDebts } from './openDebts'
 import { findPendingSettlements } from './pendingSettlements'
 import { requireVisibleTask } from './taskBills'
 
@@ -33,8 +34,8 @@ export function saveDebt({ book }: Context, side: DebtSide, fields: Record<strin
 }
 
 /**
- * Refuses to delete a debt, to reduce it or to change its counterparty if a bill that awaits approval could then no longer
- * settle it. `changed` is the debt after the change, or undefined if it is to be deleted.
+ * Refuses to delete a debt, to reduce it or to change its counterparty if a bill that settles it could then no longer be approved.
+ * Call it after the change. `debt` is the debt as it was before, `changed` as it is now. A deleted debt has no `changed`.
  */
 export function requireRoomForPendingSettlements(
   book: Book,
@@ -44,10 +45,12 @@ export function requireRoomForPendingSettlements(
 ): void {
   const isStillOwed = changed?.payee_id === debt.payee_id
   if (isStillOwed && Math.abs(changed.amount) >= Math.abs(debt.amount)) return
-  // A bill that settles open debts automatically takes others at its approval. But an advance would then pay for nothing if
-  // there are none.
+  // A bill that settles open debts automatically takes others at its approval, if there are any. But an advance would then pay
+  // for less than its amount.
+  const openDebts = findOpenDebts(book.withHiddenRecords, side.ledger, debt.payee_id)
+  const hasOpenDebts = openDebts.some(({ open }) => open > 0)
   const settlements = findPendingSettlements(book, side, debt).filter(
-    ({ bill }) => bill.is_receivablepayable_offset !== 1 || bill.advance_type,
+    ({ bill }) => !hasOpenDebts || bill.is_receivablepayable_offset !== 1 || bill.advance_type,
   )
   const pendingSum = round(settlements.reduce((sum, { amount }) => sum + amount, 0))
   const hasRoom = isStillOwed && Math.abs(pendingSum) <= Math.abs(openAmount(changed))
