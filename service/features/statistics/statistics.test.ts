@@ -179,15 +179,13 @@ test('a payment that settles a debt adds nothing to turnover or profit', () => {
 test('open debts are filtered by calendar months overdue; debts without a due date are never overdue', () => {
   const { book, payee_id, finance } = open()
   expect([addMonths('2026-03-31', -1), addMonths('2026-01-15', -3)]).toEqual(['2026-02-28', '2025-10-15'])
-  const owe = (remark: string, account_period: string, amount = 10) =>
-    book.save(receivable, { amount, remark, account_period, date: day, payee_id })
+  const owe = (remark: string, account_period: string) =>
+    book.save(receivable, { amount: 10, remark, account_period, date: day, payee_id })
   owe('今天到期', '2026-03-15')
   owe('满一个月', '2026-02-15')
   owe('超过一个月', '2026-02-14')
   owe('超过半年', '2025-09-14')
   owe('未约定', '')
-  owe('退款', '2026-03-01', -14) // covers the oldest debt, and a part of the next one
-  owe('已抵清', '2025-01-01')
   const aging = (fields: object = {}) =>
     finance('GetReceivableAging', fields).ReceivableAgingList.map(
       (row: Reply) => `${row.remark} ${row.overdue_days}`,
@@ -196,7 +194,23 @@ test('open debts are filtered by calendar months overdue; debts without a due da
   const bands = [1, 2, 3, 4].map((overdue_days_type) => aging({ overdue_days_type }).join())
   expect(bands).toEqual(['满一个月 28', '超过一个月 29', '', '超过半年 182'])
   expect(aging({ keyword: '未约定' })).toEqual(['未约定 0'])
-  expect(finance('GetReceivableAging').ReceivableAgingList[0].amount_balance).toBe('10.00')
+})
+
+test('the ageing report agrees with the balance of each counterparty, and leaves out those that owe nothing', () => {
+  const { book, finance } = open()
+  const owe = (customer_name: string, ...amounts: number[]) => {
+    const { id: payee_id } = book.save(counterparty, { customer_name })
+    for (const amount of amounts) book.save(receivable, { amount, date: day, payee_id })
+  }
+  owe('王五', 10, 10, -14)
+  owe('赵六', 0.3, -0.1, -0.2)
+  owe('孙七', 10, -14)
+  const rows = finance('GetReceivableAging').ReceivableAgingList
+  expect(rows.map((row: Reply) => `${row.payee_name} ${row.amount_balance}`)).toEqual([
+    '王五 10.00',
+    '王五 10.00',
+    '王五 -14.00',
+  ])
 })
 
 test('the money flow has a row for each record, and its totals follow the settings', () => {
