@@ -216,7 +216,8 @@ function getUndelivered(book: Book, side: TradeSide, contract: Contract) {
     .filter(({ quantity }) => quantity > 0)
   if (contract.contract_amount_type !== contractAmountTypes.entered)
     return { discount_amount, product_list: lines }
-  // The next order deducts the discount.
+  // The total is all that is paid for the contract, so it also covers the carriage of earlier orders. The next order deducts the
+  // discount.
   const amount = round(deductDeliveries(contract.total_amount, 'total_amount') + discount_amount)
   return { discount_amount, product_list: divideContractAmount(book, side, amount, lines) }
 }
