@@ -52,7 +52,7 @@ export interface BaseRecord {
 /** A record with the fields of a shape, as the book stores it. */
 export type StoredRecord<S extends Shape> = Values<S> & BaseRecord
 
-const baseFields = [
+export const baseFields = [
   'id',
   'audit_status',
   'is_recyclebin',

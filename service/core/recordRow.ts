@@ -1,7 +1,8 @@
 import { isApproved, isPending } from '../../src/shared/approvals'
 import type { ApprovalHistory } from './approvals'
-import type { Shape } from './fields'
+import { omit, type Shape } from './fields'
 import {
+  baseFields,
   fieldColumns,
   recordSearchText,
   type BaseRecord,
@@ -15,7 +16,10 @@ import {
 export interface RecordRow extends BaseRecord {
   kind: string
   deleted: number
-  /** The record's own fields as JSON. */
+  /**
+   * The record's own fields as JSON. While a correction awaits approval, these are the fields of the approved version with the
+   * `audit_status` of the correction, and `correction` contains the corrected fields.
+   */
   fields: string
   /** An `ApprovalHistory` as JSON; null if the record needs no approval. */
   approval: string | null
@@ -40,15 +44,22 @@ export const upsertSql = `insert into records (${columnNames.join(', ')}) values
   on conflict (id) do update set (${columnNames.join(', ')}) = (${newValues.join(', ')})
   where (${columnNames.join(', ')}) is not (${newValues.join(', ')})`
 
+/** Returns the fields of a record as they were last saved, also if this correction still awaits approval. */
+export function parseLastSaved({ fields }: Pick<RecordRow, 'fields'>): Record<string, any> {
+  const { correction, ...inEffect } = JSON.parse(fields)
+  return { ...inEffect, ...correction }
+}
+
 /**
  * Converts a row of the table `records` to a record. The query has to select `recordColumns` and `ledgerFieldColumns`.
- * `fields` is the row's parsed JSON, if the caller has it already.
+ * - `storedFields`: by default the version whose effects count. Pass `parseLastSaved(row)` for the last saved one.
  */
 export function toRecord<S extends Shape>(
   kind: Kind<S>,
   row: RecordRow,
-  fields = JSON.parse(row.fields),
+  storedFields = JSON.parse(row.fields),
 ): StoredRecord<S> {
+  const { correction: _, ...fields } = storedFields
   const { id, deleted, add_time, last_modify_time, user_id, revision, owner_id } = row
   const audit_status = fields.audit_status ?? row.audit_status
   const base = { id, audit_status, is_recyclebin: deleted, add_time, last_modify_time, user_id }
@@ -87,11 +98,14 @@ function columnValues(kind: Kind, record: Record<string, unknown>): Record<Field
   return values
 }
 
+/** Returns the fields of a record that the column `fields` contains: no base fields, and no balances. */
+const pickStoredFields = (kind: Kind, record: Record<string, unknown>): Record<string, unknown> =>
+  omit(record, ...baseFields, ...kind.ledgerFields)
+
 /**
  * Converts a record to its row for the table `records`. Write the row with `upsertSql`.
  * - `inEffect`: the version of the record whose effects count. While a correction awaits approval, this is the approved one. The
- *   columns contain its values, so that reports count the same amounts as the ledgers. `fields` contains the correction, with its
- *   own `audit_status`.
+ *   row contains its values, so that lists and reports show the same amounts as the ledgers.
  */
 export function toRow(
   bookId: number,
@@ -100,19 +114,13 @@ export function toRow(
   approval: ApprovalHistory | undefined,
   inEffect: StoredRecord<any>,
 ) {
-  const {
-    id,
-    audit_status,
-    is_recyclebin: deleted,
-    add_time,
-    last_modify_time,
-    user_id,
-    revision,
-    owner_id,
-    ...fields
-  } = record
-  for (const name of kind.ledgerFields) delete fields[name]
-  if (inEffect !== record) fields.audit_status = audit_status
+  const { id, audit_status, is_recyclebin: deleted, add_time, last_modify_time } = record
+  const { user_id, revision, owner_id } = record
+  const lastSaved = pickStoredFields(kind, record)
+  const fields =
+    inEffect === record
+      ? lastSaved
+      : { ...pickStoredFields(kind, inEffect), audit_status, correction: lastSaved }
   return {
     ...columnValues(kind, inEffect),
     id,

@@ -2,6 +2,7 @@ import type { Book } from './book'
 import { sql, type Db } from './database'
 import type { Field, Reference, Shape } from './fields'
 import { kinds, recordSearchText, type Kind } from './kind'
+import { parseLastSaved } from './recordRow'
 import { refuse } from './refusal'
 
 /** The fields of a record, or of a row in it. */
@@ -207,8 +208,8 @@ export function isReferenced(book: Book, kind: Kind, id: number): boolean {
      where named = ? and book = ? and deleted = 0 and id <> named and owner_id <> named
        and kind in (select value from json_each(?))`,
   ).iterate(id, book.id, JSON.stringify(referencing.map(({ name }) => name)))
-  for (const { kind: name, fields, approved } of found as Iterable<ReferencingRow & { approved?: string }>)
-    for (const version of [{ ...JSON.parse(fields), kind: name }, ...JSON.parse(approved || '[]')])
+  for (const { kind: name, approved, ...row } of found as Iterable<ReferencingRow & { approved?: string }>)
+    for (const version of [{ ...parseLastSaved(row), kind: name }, ...JSON.parse(approved || '[]')])
       for (const [reference, key, object] of referencesIn(kinds.get(version.kind)!.shape, version))
         if (Number(object[key]) === id && !reference.isWeak && acceptsKind(reference, kind.name, type))
           return true
@@ -239,8 +240,8 @@ export function* findBlockingReferences(
        and kind in (select value from json_each(?))`,
   ).iterate(book, JSON.stringify(referencing.map(({ name }) => name))) as Iterable<ReferencingRow>
   const reportedFields = new Set<string>()
-  for (const { id, kind, fields } of staying)
-    for (const [reference, key, object, path] of referencesIn(kinds.get(kind)!.shape, JSON.parse(fields))) {
+  for (const { id, kind, ...row } of staying)
+    for (const [reference, key, object, path] of referencesIn(kinds.get(kind)!.shape, parseLastSaved(row))) {
       const referencedId = Number(object[key])
       const field = `${kind} ${path}`
       if (!blocksClearing(reference) || !cleared.has(referencedId) || reportedFields.has(field)) continue

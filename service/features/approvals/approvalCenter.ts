@@ -23,6 +23,7 @@ import {
   isAdministrator,
 } from '../../core'
 import { columnValue } from '../../core/kind'
+import { parseLastSaved } from '../../core/recordRow'
 
 // The approval center: lists the pending and the past decisions for all kinds of records.
 
@@ -67,7 +68,7 @@ function toApprovalRow(
   type: ApprovalType,
   { book, user }: Context,
 ) {
-  const values = JSON.parse(fields)
+  const values = parseLastSaved({ fields })
   const amount = columnValue(type.kind, values, 'amount')
   const date = columnValue(type.kind, values, 'date')
   const visibleAmount = () =>

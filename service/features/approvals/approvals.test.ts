@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
 import { Book, type Kind, accountBook, auditSetting, balance, rightsFor, user } from '../../core'
 import { startApproval } from '../../core/approvals'
+import { rebuildAll } from '../../core/rebuild'
 import { purchase, sales } from '../../records/deals/documents'
 import { type Ask, type Reply, type TestCompany, openCompany } from '../../testing'
 import { income } from '../../records/money/bills'
@@ -170,10 +171,16 @@ test('everything counts the approved version of a bill while its correction wait
   const audit = (auditType: number) => clerk.ask('FinanceService.AuditIncome', { incomeId, auditType })
   const listed = (status: number) =>
     ask('FinanceService.GetIncomeList', { payee_id, status }).IncomeList.map(({ id }: Reply) => id)
+  const listedAmounts = (status = '') => {
+    const { IncomeList, TotalMoney } = ask('FinanceService.GetIncomeList', { payee_id, status })
+    return [TotalMoney, IncomeList.map((bill: Reply) => [bill.money, bill.payee_name, bill.income_date])]
+  }
   const figures = () => [
+    listedAmounts(),
+    listedAmounts('3'),
+    ask('FinanceService.GetReceivableInfo', { receivableId: debt.id }).ReceivableInfo.income_list,
     ...Object.values(profitBases).map((basis) => sumFigures(book, { basis }, 'category_id')),
     ask('UserService.GetStatisticSummary').StatisticSummary.total_income,
-    ask('FinanceService.GetIncomeList', { payee_id }).TotalMoney,
     ask('FinanceService.GetIncomeList', { payee_id: '', start_time: '2026-02-01' }).TotalMoney,
     findPendingSettlements(book, debtSides.receivable, debt),
     ask('UserService.GetSharedRecord', { share_key }).SharedInfo,
@@ -186,6 +193,9 @@ test('everything counts the approved version of a bill while its correction wait
   const correction = { incomeId, ...fields, ...other, money: 60, income_date: '2026-03-15' }
   colleague.ask('FinanceService.SaveIncome', correction)
   expect(figures()).toEqual(approved)
+  rebuildAll(book.db)
+  expect(figures()).toEqual(approved)
+  expect(book.get(income, incomeId)).toMatchObject({ money: 60, audit_status: 1 })
   expect(listed(1)).toEqual([incomeId])
   expect(clerk.ask('UserService.GetTodoList').TodoList).toMatchObject([{ amount: '60.00' }])
   expect(() => book.remove(project, project_id)).toThrow('该项目已被使用')
@@ -202,6 +212,20 @@ test('everything counts the approved version of a bill while its correction wait
   expect(listed(1)).toEqual([])
   for (const { ask } of [company, colleague])
     expect(ask('UserService.GetMessageList').MessageList[0].title).toBe('收入账单更正驳回：50.00元')
+})
+
+test('reports count the approved accounts of a split bill while its correction waits', () => {
+  const { book } = company
+  const [cash, bank] = book.ids(account, { limit: 2 })
+  saveSetting({ workflow_type: 1, audit_mode: 1, audit_user_list: approvers(clerk.id) })
+  const parts = [cash, bank].map((paytype_id) => ({ paytype_id, money: 50 }))
+  const { id: incomeId } = book.save(income, { date: '2020-03-15', money: 100, paytype_list: parts })
+  clerk.ask('FinanceService.AuditIncome', { incomeId, auditType: 1 })
+  const sums = () => book.sumApprovedBy(income, 'paytype_id', { where: { date: '2020-03-15' } }, 'money')
+  const approved = sums()
+  expect(approved).toMatchObject([{ money: 50 }, { money: 50 }])
+  book.save(income, { paytype_list: [{ paytype_id: cash, money: 100 }] }, incomeId)
+  expect(sums()).toEqual(approved)
 })
 
 test('pending approvals follow the settings, and users get messages about them', () => {

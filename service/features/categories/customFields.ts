@@ -1,6 +1,7 @@
 import { customFieldChannels, definitionChannel } from '../../../src/shared/customFields'
 import { type Actions, type Context, adminAction, signedInAction } from '../../actions'
 import { kinds, moduleOf, refuse } from '../../core'
+import { parseLastSaved } from '../../core/recordRow'
 import { type CustomField, customField } from '../../records/masterData/customFields'
 import {
   type CustomFieldValues,
@@ -23,7 +24,7 @@ function findVisibleAnswers(
     { id: Number(id) || 0, company: company.id },
   )
   if (!record) return {}
-  const fields = JSON.parse(record.fields)
+  const fields = parseLastSaved(record)
   const module = moduleOf(kinds.get(record.kind)!, fields)
   // Bills that were paid from an advance can also be edited in the lists of advances.
   const modulesOfRecord = fields.advance_type

@@ -164,7 +164,7 @@ export const MemberService = {
   GetAccountInfo: actionWithRight(
     ['account_flow.view', 'recharge_list.view', 'consume_list.view', ...memberServiceRights],
     ({ accountId }, context) => {
-      const entry = context.book.get(memberBalance, accountId)
+      const entry = context.book.get(memberBalance, accountId, { inEffect: true })
       const user_name = creatorName(context.company, entry)
       return {
         AccountInfo: {
@@ -179,7 +179,7 @@ export const MemberService = {
   GetIntegralInfo: actionWithRight(
     ['integral_flow.view', 'consume_list.view', ...memberServiceRights],
     ({ integralId }, { book, company, hasRight }) => {
-      const entry = book.get(memberCredit, integralId)
+      const entry = book.get(memberCredit, integralId, { inEffect: true })
       const action_list = allowedActions(book, memberCredit, entry, hasRight)
       return {
         IntegralInfo: { ...toPointsEntryReply(entry), user_name: creatorName(company, entry), action_list },

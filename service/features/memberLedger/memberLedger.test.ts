@@ -68,6 +68,29 @@ test('a recharge counts while its bill is pending, but not after the bill is rej
   expect(member('GetAccountList').RecordCount).toBe(0)
 })
 
+test('while the correction of a recharge waits, its entries show what the member’s balance contains', () => {
+  const { ask, book, member, recharge, payee_id } = openMemberShop()
+  const { id: user_id, name: user_name } = book.actor.user
+  book.save(auditSetting, { workflow_type: 1, audit_user_list: [{ user_id, user_name }] })
+  const accountId = recharge(200, 50)
+  const { income_id: incomeId } = member('GetAccountInfo', { accountId }).AccountInfo
+  const audit = (auditType: number) => ask('FinanceService.AuditIncome', { incomeId, auditType })
+  const amounts = () => {
+    const { AccountList, total_balance, recharge_amount } = member('GetAccountList', { payee_id })
+    const { IntegralList, total_balance: points } = member('GetIntegralList', { payee_id })
+    const [{ amount, balance }] = AccountList
+    const detail = member('GetAccountInfo', { accountId }).AccountInfo.amount
+    return [amount, detail, recharge_amount, balance, total_balance, IntegralList[0].integral, points]
+  }
+  audit(1)
+  const approved = ['200.00', '200.00', '200.00', '250.00', '250.00', 200, 200]
+  expect(amounts()).toEqual(approved)
+  ask('FinanceService.SaveIncome', { incomeId, money: 300, payee_id })
+  expect(amounts()).toEqual(approved)
+  audit(1)
+  expect(amounts()).toEqual(['300.00', '300.00', '300.00', '350.00', '350.00', 300, 300])
+})
+
 test('refuses payments that exceed the balance or the points', () => {
   const { member, recharge, changeBalance, changePoints, getHoldings, payee_id, other } = openMemberShop()
   recharge(100)

@@ -18,6 +18,7 @@ import {
   text,
   formatAmount,
 } from '../../core'
+import { parseLastSaved } from '../../core/recordRow'
 import { advanceTypes, advanceTypeNames, deriveVoucherNumber } from './advances'
 import { debtReference, debtFlows, wasEverOverpaid } from './debts'
 import {
@@ -150,7 +151,7 @@ function findPreviousBill(
        (select 1 from movements where record = @id and book = @book and ledger in ('account', 'petty_cash', @ledger)))`,
     { id, ledger },
   )
-  return row && { ...JSON.parse(row.fields), isInEffect: row.is_approved === 1 }
+  return row && { ...(parseLastSaved(row) as Bill), isInEffect: row.is_approved === 1 }
 }
 /** Returns whether these fields of a bill have the same values as when it was last saved. */
 const isUnchanged = (
@@ -291,7 +292,7 @@ function adjustToAmount(
   }
 
   const [stored] = book.query<{ amount: number }>(
-    "select fields ->> '$.money' as amount from records where id = @id and book = @book",
+    "select coalesce(fields ->> '$.correction.money', amount) as amount from records where id = @id and book = @book",
     { id: billId },
   )
   const wasOnlyForDebts = stored?.amount === settledSum
