@@ -316,6 +316,27 @@ test('the rest of an approved contract can be cancelled after a delivery, if the
   expect(() => service('DeleteContract', { contractId })).toThrow()
 })
 
+test('after its only delivery was taken back, a changed contract needs approval like a new one', () => {
+  const { book, service, stock, sale, info, deliver, id: contractId } = openWithContract()
+  const salesId = deliver(4)
+  const user_list = [{ user_id: book.actor.user.id, user_name: '', audit_user_group_id: 0 }]
+  book.save(auditSetting, { workflow_type: 3001, audit_mode: 1, audit_user_list: user_list })
+  const statusAfter = (remark: string) => {
+    service('SaveContract', { contractId, status: 1, remark, product_data: info().product_list })
+    return info().audit_status
+  }
+  expect(statusAfter('已发货')).toBe(3)
+  stock('RevokeSales', { salesId })
+  expect(info().action_list.delete).toBe('0') // the order still needs it
+  expect(statusAfter('改期')).toBe(1)
+
+  const deliverAgain = () => stock('SaveSales', { salesId, product_data: sale(salesId).product_list })
+  expect(deliverAgain).toThrow('该合同尚未审核通过,不能交付')
+  service('AuditContract', { contractId, auditType: 1 })
+  deliverAgain()
+  expect(info().deliver_quantity).toBe(4)
+})
+
 test('a purchase contract that is partly paid costs no more than its approvers have agreed to', () => {
   const { ask, addUser, book, sign, service, info, line, paid, typed } = openWithContract()
   const user_list = [{ user_id: book.actor.user.id, user_name: '', audit_user_group_id: 0 }]

@@ -266,7 +266,7 @@ function toDetailReply(side: TradeSide, contract: Contract, context: Context, { 
     ...approvalTrail(book.approval(kind, contract.id)),
     action_list: {
       ...allowed,
-      delete: flag(allowed.delete === '1' && !hasDeliveriesOrMoney),
+      delete: flag(allowed.delete === '1' && !book.isInUse(kind, contract.id)),
       sales_deliver: side === tradeSides.sales ? canDeliver : '0',
       purchase_deliver: side === tradeSides.purchase ? canDeliver : '0',
       payment: flag(isApproved(contract) && contract.amount_balance > 0 && hasRight(`${module}.payment`)),

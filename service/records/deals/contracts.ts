@@ -59,10 +59,14 @@ const toPricedLine = ({ sale_price: price, tax_rate: rate, quantity }: ContractL
   quantity,
 })
 
-/** Returns whether an order, a bill or a debt exists for a contract. If so, the contract's approval can't be revoked. */
+/**
+ * Returns whether goods of a contract were delivered, or money was booked for it. If so, the contract's approval can't be revoked.
+ * Reopened orders and rejected bills don't count.
+ */
 export const hasDeliveriesOrBills = (book: Book, { id }: Pick<Contract, 'id'>) =>
   book.withHiddenRecords.query(
-    'select 1 from records where contract_id = @id and contract_id > 0 and +book = @book and +deleted = 0 limit 1',
+    `select 1 from effects where book = @book and ledger in ('contract.goods', 'contract.money') and item = @id
+       and record <> @id limit 1`,
     { id },
   ).length > 0
 
