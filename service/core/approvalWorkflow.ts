@@ -90,6 +90,7 @@ export function approveOrReject<S extends Shape>(
       : book.saveWithApproval(kind, { ...record, ...derived, audit_status }, history)
   logAndNotify(book, kind, saved, history, step.operate_command, {
     remark: decision.remark,
+    rejectedCorrection: isCorrection && !hasApproved ? record : undefined,
     recipients: [record.user_id, before!.corrector ?? record.user_id],
     previousApprovers: before!.currentApprovers.map((each) => each.user_id),
     deferApproval,

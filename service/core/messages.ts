@@ -147,6 +147,8 @@ export interface NotificationOptions {
   remark?: string
   /** What was done with a record after its approval, such as '撤销通过'. Without it, the message shows its status. */
   outcome?: string
+  /** The correction that was rejected. The message describes it, so that the user can enter it again. */
+  rejectedCorrection?: BaseRecord
   /** The users who learn the outcome. By default the creator of the record. */
   recipients?: number[]
   /** The users whose turn it was before. They have been asked already. Leave it out if the record has changed since. */
@@ -296,20 +298,34 @@ function requestDecision(
   })
 }
 
+const nameLabels = {
+  payee_project_name: '子单位',
+  paytype_name: '支付账户',
+  sponsor_name: '经手人',
+  project_name: '项目',
+  department_name: '部门',
+}
+/** Lists the names that a correction would have changed and that `summarize` leaves out, such as that of the account. */
+const listChangedNames = (approved: Record<string, unknown>, correction: Record<string, unknown>) =>
+  Object.entries(nameLabels)
+    .filter(([field]) => correction[field] !== approved[field])
+    .map(([field, label]) => `${label}：${correction[field] || '无'}`)
+
 /** Notifies a user of the approvers' decision on a record, or that it was deleted, revoked or reopened after its approval. */
 function sendOutcome(
   book: Book,
   kind: Kind,
   record: BaseRecord,
   recipient: number,
-  { outcome, remark }: NotificationOptions,
+  { outcome, remark, rejectedCorrection }: NotificationOptions,
 ): void {
-  const { subject, text } = summarize(book, kind, record as never, recipient)
+  const { subject, text } = summarize(book, kind, (rejectedCorrection ?? record) as never, recipient)
   const types = messageTypesByKind[kind.name]
   notify(book, recipient, {
     title: `${titleOf(kind, record)}${record.is_recyclebin ? '已删除' : outcome || approvalStatusText(record)}${subject}`,
     text: [
       ...text,
+      ...(rejectedCorrection ? listChangedNames(record as never, rejectedCorrection as never) : []),
       `${record.is_recyclebin ? '删除人' : '审核人'}：${book.actor.user.name}`,
       ...(remark ? [`审核意见：${remark}`] : []),
     ],

@@ -135,14 +135,16 @@ test('an approved bill stays in effect until its correction is approved, and isn
   correct({ money: 70, detail: '货款' }) // without a change
   expect(state()).toEqual(approved)
 
-  correct({ money: 50, detail: '尾款' })
+  const [otherAccount] = book.all(account, { where: { id: { not: paytype_id } } })
+  correct({ money: 50, detail: '尾款', paytype_id: otherAccount!.id })
   expect(state()).toEqual([approved[0], 0, '50.00', '尾款', 1, '0'])
   expect(() => ask('FinanceService.DeleteIncome', { incomeId })).toThrow('请先申请撤销')
   audit(2)
   expect(state()).toEqual(approved)
-  expect(ask('UserService.GetMessageList', { is_read: 0 }).MessageList[0].title).toBe(
-    '收入账单更正驳回：70.00元',
-  )
+  // The message contains the correction, which is stored nowhere else.
+  const [{ title, content }] = ask('UserService.GetMessageList', { is_read: 0 }).MessageList
+  expect(title).toBe('收入账单更正驳回：50.00元')
+  expect(content).toContain(`<p>备注：尾款</p><p>支付账户：${otherAccount!.paytype_name}</p><p>审核人`)
   correct({ money: 50 })
   audit(1)
   expect(state().slice(1, 3)).toEqual([20, '50.00'])
@@ -211,7 +213,7 @@ test('everything counts the approved version of a bill while its correction wait
   expect(book.get(income, incomeId)).toMatchObject({ project_name: '后花园', category_id: to_category_id })
   expect(listed(1)).toEqual([])
   for (const { ask } of [company, colleague])
-    expect(ask('UserService.GetMessageList').MessageList[0].title).toBe('收入账单更正驳回：50.00元')
+    expect(ask('UserService.GetMessageList').MessageList[0].title).toBe('收入账单更正驳回：60.00元')
 })
 
 test('reports count the approved accounts of a split bill while its correction waits', () => {
