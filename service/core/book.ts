@@ -741,9 +741,10 @@ export class Book {
     const lockReason = !record.is_recyclebin && kind.lockReason?.(record, this.withHiddenRecords)
     if (lockReason) refuse(lockReason)
     requireCreator(this, kind, record, operation)
-    // Only approved versions are in the figures of a locked period. Other records can be deleted, or moved to an open one.
+    // Other records aren't in the figures of a locked period: they can be deleted, or moved to an open one.
     const version = this.versionInEffect(kind, record)
-    if (isApproved(version)) requireNoPeriodLock(this.withHiddenRecords, kind, version)
+    if (isApproved(version) && !kind.isPlanned?.(version))
+      requireNoPeriodLock(this.withHiddenRecords, kind, version)
   }
 
   /**

@@ -237,6 +237,11 @@ interface KindOptions<S extends Shape> extends Partial<Record<FieldColumn, (keyo
   isBill?: boolean
   /** Whether period locks apply. The default is `isBill`; others need it if they count in the profit of a month. */
   hasPeriodLocks?: boolean
+  /**
+   * Returns whether a record has moved neither goods nor money yet, such as an order that isn't closed. It can then be deleted or
+   * moved out of a locked period.
+   */
+  isPlanned?(record: StoredRecord<S>): boolean
   /** Returns the record's effects on ledgers while it is in effect. They depend only on its own fields. */
   effects?(record: StoredRecord<S>): Effect[]
   /** Returns effects that begin as soon as the record is saved, also while it awaits approval. */

@@ -415,6 +415,23 @@ test('copied sub-accounts have the same visibility in both books', () => {
   expect(balance(shop, 'account').amount).toBe(0)
 })
 
+test('copying rights restricts nobody who could already open the other book', () => {
+  const { book, company: records } = company
+  const shop = addBook()
+  const clerk = company.addUser(rightsFor(['income_list'], ['show']))
+  const { rights } = records.get(user, clerk.id)
+  records.patch(user, clerk.id, { rights: { ...rights, [shop.id]: rights[book.id]! } })
+  const { id: data_id } = book.first(account, { paytype_name: '微信' })!
+  ask('UserService.SaveUser_Step5', { id: clerk.id, paytype_data: [{ data_id, data_name: '微信' }] })
+  shop.save(income, {
+    date: '2026-03-15',
+    money: 5,
+    paytype_id: shop.first(account, { paytype_name: '现金' })!.id,
+  })
+  copy(shop, '1')
+  expect(clerk.ask('FinanceService.GetIncomeList', { book_id: shop.id }).RecordCount).toBe(1)
+})
+
 test('copied sub-accounts have the same approvers in both books', () => {
   const { book } = company
   const shop = addBook()

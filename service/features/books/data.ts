@@ -23,6 +23,7 @@ import {
   user as users,
   dryRun,
 } from '../../core'
+import { companyUsers } from '../../core/approvals'
 import { addInitialRecords } from '../../records/goods/newBook'
 import { removeSurplusSerials, countSurplusSerials } from '../../records/goods/serialNumbers'
 import { markWorkUnpaid } from '../../records/production/workReports'
@@ -158,14 +159,16 @@ function describeCopy(copied: CopyCounts, userCount: number): string {
 }
 
 /**
- * Copies rights and visibility to the target book, for roles and users that have none there. Without the visibility, these
- * users would see all records of the target book. Returns the number of users.
+ * Copies rights and visibility to the target book, for roles that have no rights there and users who couldn't open it before.
+ * Without the visibility, these users would see all records of the target book. Returns the number of users.
  *
  * `copyOf` returns the id that a record has in the target book. It copies the record if necessary.
  */
 function copyRights({ company, book }: Context, targetId: number, copyOf: (id: number) => number): number {
   const hasRightsOnlyHere = (rights: Record<number, object>) =>
     Object.keys(rights[book.id] ?? {}).length > 0 && !Object.keys(rights[targetId] ?? {}).length
+  const usersBefore = companyUsers(new Book(company.db, targetId, company.actor)) ?? []
+  const hadAccess = new Set(usersBefore.filter(({ opens }) => opens).map(({ id }) => id))
   for (const { id, rights } of company.all(role))
     if (hasRightsOnlyHere(rights))
       company.patch(role, id, { rights: { ...rights, [targetId]: rights[book.id]! } })
@@ -174,11 +177,10 @@ function copyRights({ company, book }: Context, targetId: number, copyOf: (id: n
   for (const { id, rights, scopes } of company.all(users)) {
     const scope = scopes[book.id]
     const needsRights = hasRightsOnlyHere(rights)
-    const needsScope = scope && !scopes[targetId]
-    if (!needsRights && !needsScope) continue
+    if (hadAccess.has(id) || (!needsRights && !scope)) continue
     company.patch(users, id, {
       ...(needsRights && { rights: { ...rights, [targetId]: rights[book.id]! } }),
-      ...(needsScope && { scopes: { ...scopes, [targetId]: copyScope(scope, copyOf) } }),
+      ...(scope && { scopes: { ...scopes, [targetId]: copyScope(scope, copyOf) } }),
     })
     userCount++
   }

@@ -699,5 +699,12 @@ test.each(sideNames)(
     settle(ask, hidden)
     expect(openAmounts(hidden, seen)).toEqual([40, 40])
     expect(askAsClerk(info, { [billId]: id })[record].cancellation_list).toMatchObject([{ id: seen }])
+
+    // A payment first settles the debts that its user can see, although another one is older.
+    const payOff = { ...bill, project_id, is_receivablepayable_offset: 1 }
+    askAsClerk(save, { ...payOff, money: 40 })
+    expect(openAmounts(hidden, seen)).toEqual([40, 0])
+    askAsClerk(save, { ...payOff, money: 10 })
+    expect(openAmounts(hidden, seen)).toEqual([30, 0])
   },
 )

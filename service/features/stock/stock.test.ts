@@ -216,6 +216,23 @@ test('a stocktake changes the stock only when it is posted', () => {
   expect([stock(pot), stock(fridge)]).toEqual([10, 2])
 })
 
+test('a stocktake that is still to be posted can be moved out of a locked month or deleted', () => {
+  const counted = (goods: number, quantity: number) => ({
+    warehouse_id: main,
+    date: '2026-03-10',
+    product_data: [line(goods, quantity, { actual_quantity: quantity - 1 })],
+  })
+  const takes = [counted(pot, 10), counted(fridge, 2), counted(pot, 10)]
+  const [posted, moved, deleted] = takes.map((take) => save('SaveCheck', take))
+  ask('StockService.CheckPosting', { checkId: posted })
+  ask('FinanceService.SaveAccountSealDate', { date: '2026-03-12' })
+  expect(refusal('StockService.CheckPosting', { checkId: moved })).toContain('已封账')
+  ask('StockService.SaveCheck', { ...takes[1], checkId: moved, date: '2026-03-12' })
+  ask('StockService.CheckPosting', { checkId: moved })
+  ask('StockService.DeleteCheck', { checkId: deleted })
+  expect(refusal('StockService.RevokePosting', { checkId: posted })).toContain('已封账')
+})
+
 /** Saves that someone has counted pots, of which the books had `inBooks`. Returns the id of the stocktake. */
 const count = (inBooks: number, actual_quantity: number) =>
   save('SaveCheck', {

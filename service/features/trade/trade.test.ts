@@ -497,9 +497,9 @@ test("a document that was changed meanwhile can't be closed, reopened or remarke
   expect(() => stock('SaveRemark', { data_type: 1, data_id: salesId, seen })).toThrow('该数据已被修改')
 })
 
-test("an order can't be closed in a locked month, and a closed one can't be moved out of it", () => {
-  const { sell, receive, stock, book } = openShop()
-  const [sold, open] = [sell(1), sell(1)]
+test("an order can't be closed in a locked month, but moved out of it or deleted; a closed one stays", () => {
+  const { sell, receive, stock, book, head, line } = openShop()
+  const [sold, open, edited, cancelled] = [sell(1), sell(1), sell(1), sell(1)]
   receive(sold, 10)
   book.save(periodLock, { type: 1, date: '2026-03-12' })
   const move = (data_id: number) => stock('SaveRemark', { data_type: 1, data_id, date: '2026-03-13' })
@@ -507,6 +507,12 @@ test("an order can't be closed in a locked month, and a closed one can't be move
   expect(() => receive(open, 10, { date: '2026-03-13' })).toThrow('已封账')
   move(open)
   receive(open, 10, { date: '2026-03-13' })
+  const save = (salesId: number, date: string) =>
+    stock('SaveSales', { salesId, ...head, date, product_data: [line(2)] })
+  expect(() => save(edited!, '2026-03-11')).toThrow('已封账')
+  save(edited!, '2026-03-13')
+  stock('DeleteSales', { salesId: cancelled })
+  expect(() => stock('RevokeSales', { salesId: sold })).toThrow('已封账')
 })
 
 test('a quotation becomes a sale on the day on which it is closed, also if its own month is locked', () => {

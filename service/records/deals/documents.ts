@@ -315,6 +315,7 @@ const defineDocumentKind = (
     lines: 'product_list',
     parent_id: 'debt_id',
     category_id: 'channel_source_id',
+    isPlanned: ({ order_status }) => order_status !== orderStatuses.closed,
     // An order that delivers a contract is closed as soon as it is saved, and can be changed until it is approved.
     lockReason: ({ order_status, audit_status }) =>
       order_status === orderStatuses.closed && audit_status === auditStatuses.approved

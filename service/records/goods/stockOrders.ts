@@ -196,6 +196,7 @@ export const stockTake = defineKind(
     },
     searchFields: ['warehouse_name', 'employee_name', 'remark'],
     lockReason: ({ is_posted }) => (is_posted ? '该盘点已过账,请先撤销过账' : undefined),
+    isPlanned: ({ is_posted }) => !is_posted,
     deriveFields({ warehouse_id, product_list }, book) {
       const lines = resolveLineUnits(book, product_list)
       return {

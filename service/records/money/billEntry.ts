@@ -4,7 +4,8 @@ import { refuse, round } from '../../core'
 import { requireUniqueCustomFields } from '../masterData/customFieldValues'
 import { requirePayableClaim } from './claimPayment'
 import { recordPettyCashUse } from './loans'
-import type { SettledDebt } from './openDebts'
+import { getSettlementSide } from './billSettlement'
+import { type SettledDebt, findOpenDebts } from './openDebts'
 import { updateSecondOffsetBill } from './offsetBills'
 import { requireVisibleTask } from './taskBills'
 import { type Bill, type BillSide, billSides, expenditure } from './bills'
@@ -34,7 +35,13 @@ export function saveBill(context: Context, side: BillSide, fields: BillFields, d
     settlesOpenDebts ||
     isChanged(fields, 'payee_id', existing) ||
     (existing?.is_receivablepayable_offset === 1 && isChanged(fields, 'payee_project_id', existing))
-  const previousDebts = selectsDebtsAgain ? [] : undefined // undefined keeps them
+  const payeeId = Number(fields.payee_id ?? existing?.payee_id)
+  // Users who can't see all debts of a counterparty settle those first that they see.
+  const preferredDebts =
+    settlesOpenDebts && book.isRestricted
+      ? findOpenDebts(book, getSettlementSide(kind).ledger, payeeId).map(({ id }) => ({ id, money: 0 }))
+      : []
+  const selectedDebts = debts ?? (selectsDebtsAgain ? preferredDebts : undefined) // undefined keeps the former ones
   const leavesRelatedDebt =
     existing?.relation_type === billRelationTypes.debt && (settlesOpenDebts || debts?.length === 0)
   const bill = book.save(
@@ -45,7 +52,7 @@ export function saveBill(context: Context, side: BillSide, fields: BillFields, d
       ...(leavesRelatedDebt && noRelatedDebt),
     },
     existing?.id,
-    { serverOnly: { settled_list: debts ? toSettledList(debts) : previousDebts } },
+    { serverOnly: { settled_list: selectedDebts && toSettledList(selectedDebts) } },
   )
 
   // These checks need the complete bill.
