@@ -188,6 +188,19 @@ test('a rejected record still needs its former approvers after it has moved to a
   )
 })
 
+test('after a rejected correction, the department to which it would have moved a record has no say', () => {
+  const { id } = book.save(bill, { money: 5, department_id: 10 })
+  const separate = [10, 11, 12].map((item_id) => ({
+    item_id,
+    user_list: approverList(...(['x', 'y', 'z'] as const).slice(item_id - 10, item_id - 9)),
+  }))
+  changeSettings({ audit_mode: 2, audit_type: 1, dept_audit_user_list: separate })
+  book.save(bill, { department_id: 11 }, id)
+  approveOrReject(as('y'), bill, id, { auditType: '2' })
+  book.save(bill, { department_id: 12 }, id)
+  expect(approversOf(id)).toEqual(['x', 'z'])
+})
+
 test('notifies only approvers whose turn is new, and the creator when an approval is revoked', () => {
   const messageCounts = () =>
     Object.fromEntries(

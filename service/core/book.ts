@@ -637,7 +637,9 @@ export class Book {
     const deleted = added.map((each) => ({ ...each, is_recyclebin: 1, owner_id: -corrected.id }))
     const restored = [...deleted, ...approved].map(({ kind: name, ...version }) => {
       const { revision } = this.withHiddenRecords.get(kinds.get(name)!, version.id, { includeDeleted: true })
-      const ownHistory = version.id === corrected.id ? history : undefined
+      // The record is in effect again in its former department and project. Those of the correction don't matter any more.
+      const ownHistory =
+        version.id === corrected.id ? { ...history, home: approvalRouting(kind, version) } : undefined
       return this.#write(kinds.get(name)!, { ...version, revision }, ownHistory, { ignorePeriodLocks: true })
     })
     return restored.at(-1)!
