@@ -107,6 +107,39 @@ test('returns follow when another employee gets the commission of their contract
   expect(results()).toEqual([[-1, 10], [2, 0], [0, 0]]) // prettier-ignore
 })
 
+test('who has delivered a part of a contract keeps the agreed commission after a colleague has taken over', () => {
+  const { ask, book, pot, sell, line, head, payee_id, first, second, third } = openShopWithSellers()
+  const contract = { contract_type: 1, status: 1, payee_id, date: head.date, employee_id: first }
+  const contractId = ask('ContractInvoiceService.SaveContract', {
+    ...contract,
+    product_data: [line(30), line(30)],
+  }).id
+  const lines = (): Reply[] =>
+    ask('ContractInvoiceService.GetContractInfo', { contractId }).ContactInfo.product_list
+  const [{ id }, { id: lineOfThird }] = lines() as [Reply, Reply]
+  const ofThird = { product_data: [{ id: lineOfThird, sales_employee_id: third }] }
+  ask('ContractInvoiceService.SaveContractCommission', { contractId, ...ofThird })
+  const deliver = (employee_id: number, contract_product_id = id) =>
+    sell(0, { contract_id: contractId, employee_id, product_data: [line(10, { contract_product_id })] })
+  const earned = () =>
+    book.all(commission, { order: 'id' }).map(({ employee_id, amount }) => [employee_id, amount])
+  deliver(first)
+  book.patch(product, pot, { sales_commission_rate: 5 })
+  ask('ContractInvoiceService.SaveContract', {
+    ...contract,
+    contractId,
+    employee_id: second,
+    product_data: lines(),
+  })
+  deliver(second)
+  deliver(second, lineOfThird)
+  expect(earned()).toEqual([
+    [first, 10],
+    [second, 10],
+    [third, 10],
+  ])
+})
+
 test('sold goods cost what they did on their day, also if prices are corrected later; entered costs and locked sales stay', () => {
   const { book, db, stock, buy, pay, sell, receive, sale, bought, line, costs } = openShopWithSellers()
   const project_id = book.save(project, { project_name: '门店' }).id

@@ -72,7 +72,11 @@ export function updateDeliveryCommissions(
       const contractLine = contractLines.get(contractLineId)
       if (!contractLine || line.commission_mode === commissionModes.entered) return line
       const share = calculateShare(contractLine, { from, to })
-      return { ...line, ...share, commission_mode: commissionModes.calculated }
+      const { employee_id: sales_employee_id, employee_name: sales_employee_name } = delivery
+      // As in other sales, the order's salesperson earns the commission, unless another one was entered in the contract.
+      const isEnteredSeller = contractLine.sales_employee_id !== contract.employee_id
+      const seller = sales_employee_id > 0 && !isEnteredSeller && { sales_employee_id, sales_employee_name }
+      return { ...line, ...share, ...seller, commission_mode: commissionModes.calculated }
     })
     if (!hasNewCommissions(delivery, product_list) || !canChange(delivery)) continue
     const changed = book.patch(sales, delivery.id, { product_list })

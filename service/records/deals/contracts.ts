@@ -87,9 +87,16 @@ function defineContractKind(side: 'sales' | 'purchase', title: string, approvalC
     const cost_said = hasNewGoods ? 0 : line.cost_said
     const formerCost = hasNewGoods ? 0 : line.cost
     const cost = cost_said ? formerCost : soldCost(book, contract, { ...line, cost: formerCost })
-    const commissionBasis = [product_id, unit, quantity, amount, contract.employee_id].join(' ')
-    const hasCurrentCommissions = line.reckoned === commissionBasis
-    if (hasCurrentCommissions) return { ...line, cost, cost_said }
+    const { employee_id: sales_employee_id, employee_name: sales_employee_name } = contract
+    const goods = [product_id, unit, quantity, amount].join(' ')
+    const commissionBasis = `${goods} ${sales_employee_id}`
+    const hasSameGoods = line.reckoned.startsWith(`${goods} `)
+    if (hasSameGoods) {
+      // The amounts stay. A new salesperson takes the place of the former one, but not of somebody who was entered for the line.
+      const isFormerSeller = line.reckoned === `${goods} ${line.sales_employee_id}`
+      const seller = isFormerSeller && { sales_employee_id, sales_employee_name }
+      return { ...line, cost, cost_said, ...seller, reckoned: commissionBasis }
+    }
     const commissions = calculateLineCommissions(book, line, contract, line.technical_erector_id)
     return { ...line, cost, cost_said, ...commissions, reckoned: commissionBasis }
   }
