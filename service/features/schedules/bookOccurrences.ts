@@ -99,8 +99,8 @@ export const scheduledJob: ScheduledJob<(typeof timingDetail)['shape']> = {
     book.all(timingDetail, { where: { status: notBookedFilter, date: { to: today } }, order: 'date' }),
   run: bookOccurrence,
   onRefused(occurrence, { book }, reason) {
-    const { id, date, amount, category_name, trouble } = occurrence
-    if (trouble === reason) return // the creator already has this message
+    const { id, date, amount, category_name } = occurrence
+    markFailureMessagesRead(book, occurrence)
     book.patch(timingDetail, id, { status: occurrenceStatuses.refused, trouble: reason })
     notifyCreator(book, occurrence, {
       title: `定时账单未能记账：${`${category_name} ${formatAmount(amount)}元`.trim()}`,

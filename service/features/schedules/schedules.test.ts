@@ -176,14 +176,20 @@ test('nothing is booked for a counterparty or project that was stopped, until it
   expect(states()[0]).toBe('已记账')
 })
 
-test('the administrator learns that a bill of a paused user couldn’t be booked', () => {
+test('the administrator learns that a bill of a paused user couldn’t be booked, also if that user knew already', () => {
   const maker = company.addUser(rightsFor(['timing_list'], ['show', 'add']))
   maker.ask('FinanceService.SaveTiming', { ...rentFields(), submit_type: 2, timing_data: [] })
-  company.company.patch(user, maker.id, { is_lock: 1 })
   company.book.remove(account, paytype_id)
+  const countFailures = (ask = company.ask) =>
+    ask('UserService.GetMessageList', { is_read: 0 }).MessageList.filter(({ title }: Reply) =>
+      title.includes('未能记账'),
+    ).length
   runJobs('2026-03-31')
-  const [message] = company.ask('UserService.GetMessageList', { is_read: 0 }).MessageList
-  expect(message.title).toContain('未能记账')
+  expect([countFailures(), countFailures(maker.ask)]).toEqual([0, 1])
+  company.company.patch(user, maker.id, { is_lock: 1 })
+  runJobs('2026-04-01')
+  runJobs('2026-04-02')
+  expect(countFailures()).toBe(1)
 })
 
 test('users who can’t change a schedule get no edit and delete actions', () => {
