@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { type Right, type Rights, balance } from '../../core'
+import { type Kind, type Right, type Rights, balance } from '../../core'
 import type { Reply } from '../../testing'
 import { income } from '../../records/money/bills'
 import { memberBalance, memberCredit } from '../../records/members/balanceAndPoints'
@@ -52,6 +52,18 @@ test('an order is paid from balance, points and cash, the rest is owed; reopenin
   expect(holds()).toEqual([100, 500])
   expect(sale(id)).toMatchObject({ amount: '0.00', order_status: 1 })
   expect(book.all(income, { where: { payee_id } })).toEqual([])
+})
+
+test('a new order date also moves what the card has paid and earned', () => {
+  const { book, stock, order, settle } = openCashier()
+  const id = order(10)
+  settle(id, { offset_balance: 60, offset_integral: 100, amount: 20 })
+  stock('SaveRemark', { data_type: 1, data_id: id, date: '2026-02-27' })
+  const dates = [income, memberBalance, memberCredit].map((kind: Kind) =>
+    book.getOwned({ id }, kind).map(({ date }) => date),
+  )
+  const date = '2026-02-27'
+  expect(dates).toEqual([[date], [date], [date, date, date]])
 })
 
 test.each([

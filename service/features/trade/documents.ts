@@ -54,6 +54,7 @@ import { collectPriceChanges } from '../../records/deals/priceChanges'
 import { redateMoney } from '../../records/deals/payment'
 import { parsePurchaseListReference } from '../../records/deals/purchaseBills'
 import { replaceSeller, updateReturns } from '../../records/deals/returnedSales'
+import { redateCardEntries } from '../../records/members/cardPayment'
 import { requireMember } from '../../records/members/members'
 import { type TradeSide, moneyModule, parseDocumentType, tradeSides } from '../../records/deals/tradeSides'
 import {
@@ -410,6 +411,7 @@ function saveRemarks(context: Context, fields: RequestFields) {
   if (hasNewSeller) updateReturns(book, changed, document)
   updateMovedGoods(book, document, changed)
   redateMoney(book, side, changed, document.date)
+  if (isSale && changed.date !== document.date) redateCardEntries(book, changed)
   if (changed.date !== document.date) updateCosts(book, side.kind, changed)
   logOperation(book, `修改${side.kind.variantTitles![parseDocumentType(document)]}备注`, document.order_no)
 }

@@ -124,3 +124,9 @@ export function deleteCardEntries(book: Book, document: Document): void {
   for (const kind of [memberBalance, memberCredit, memberPackage, packageReturn])
     book.replaceOwned(document, kind as Kind, [])
 }
+
+/** Moves what a document has booked on the member's card to its new date. */
+export function redateCardEntries({ withHiddenRecords: book }: Book, document: Document): void {
+  for (const kind of [memberBalance, memberCredit] as Kind[])
+    for (const { id } of book.getOwned(document, kind)) book.patch(kind, id, { date: document.date })
+}
