@@ -60,6 +60,25 @@ test("lists of debts start in the company's order, and each tab keeps its own or
   await expect(app.top).toHaveAttribute('data-page', 'checkReceivablePay')
 })
 
+test('shows no balance instead of 0 if the debts of a customer can’t be loaded', async ({ app, page }) => {
+  const { payee_id, payee_name } = await createDebt(app, 'Receivable', 500)
+  for (const [route, action, text, balance] of [
+    ['receivableBillList', 'GetReceivableList', '剩余金额(元)', '500.00'],
+    ['receivableBill', 'GetReceivableCustomerList', '应收余额', '500.00'],
+  ] as const) {
+    app.fail(action)
+    await app.open(route, { payee_id, payee_name })
+    const figures = app.top.locator('dl, header').filter({ hasText: text })
+    const retry = button(page, '加载失败,点此重试')
+    await expect(retry).toBeVisible()
+    await expect(figures).toContainText('--')
+    await expect(figures).not.toContainText('0')
+    app.restore(action)
+    await retry.click()
+    await expect(figures).toContainText(balance)
+  }
+})
+
 test('shows a message if there is no open amount to collect', async ({ app, page }) => {
   const { payee_id, payee_name } = await createDebt(app, 'Receivable', -20)
   await app.open('receivableBillList', { payee_id, payee_name })

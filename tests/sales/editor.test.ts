@@ -37,6 +37,10 @@ test('a sale is entered with prices per line, and its payment page opens after t
   const panel = page.getByRole('dialog', { name: '已选商品' })
   await panel.getByLabel('折扣', { exact: true }).fill('10')
   await expect(panel.getByLabel('含税金额')).toHaveValue('101.7')
+  const size = page.viewportSize()!
+  await page.setViewportSize({ width: 320, height: 480 })
+  await expect(panel.getByRole('button', { name: '保存' })).toBeInViewport({ ratio: 1 })
+  await page.setViewportSize(size)
   await panel.getByLabel('数量', { exact: true }).fill('2.7')
   await panel.getByRole('button', { name: '保存' }).click()
   await page.getByLabel('运费').fill('6.6')
