@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { auditSetting, balance, balancesBy, round } from '../../core'
 import { seededRandom, runRandomSteps } from '../../core/consistency.testing'
 import type { Reply } from '../../testing'
-import { packageUse } from '../../records/members/packages'
+import { memberPackage, packageUse } from '../../records/members/packages'
 import { income } from '../../records/money/bills'
 import { openMemberShop } from './memberShop.testing'
 
@@ -38,14 +38,16 @@ function openCounter(seed: number) {
     member(action, { ...all, ...fields })
   const visit = () => ({ ...anybody(), project_id, date: `2026-03-${10 + upTo(6)}` })
 
-  function order() {
+  function someGoods() {
     const lines = [
       { id: 0, product_id: pot, unit: '个', quantity: 1 + upTo(4), sale_price: 10 },
       { id: 0, product_id: card, unit: '张', quantity: 1 + upTo(2), sale_price: 30 },
     ]
-    const product_data = one([lines, [lines[0]], [lines[1]]])
-    orders.push(desk.sell(0, { ...visit(), is_member_order: 1, product_data }))
+    return one([lines, [lines[0]], [lines[1]]])
   }
+  const order = () => orders.push(desk.sell(0, { ...visit(), is_member_order: 1, product_data: someGoods() }))
+  const correct = () =>
+    stock('SaveSales', { salesId: recent(), ...desk.head, ...visit(), product_data: someGoods() })
   function settle() {
     const { id, total_amount } = desk.sale(recent())
     const most = Number(total_amount)
@@ -93,6 +95,7 @@ function openCounter(seed: number) {
     giveBack,
     giveBack,
     () => stock('RevokeSales', { salesId: recent() }),
+    correct,
     () => stock('DeleteSales', { salesId: recent() }),
     () => remove('DeleteAccount', 'accountId', entries('GetAccountList').AccountList),
     () => remove('DeleteIntegral', 'integralId', entries('GetIntegralList').IntegralList),
@@ -145,9 +148,16 @@ function openCounter(seed: number) {
       const [found] = book.query('select 1 from records where id = @salesId and deleted = 0', { salesId })
       return found ? [desk.sale(salesId)] : []
     })
-    for (const { order_no, total_amount, amount, amount_balance } of standing)
-      expect(Number(amount) + Number(amount_balance), order_no).toEqual(near(Number(total_amount)))
+    for (const { order_no, total_amount, amount, amount_balance, set_off } of standing) {
+      const settled = Number(amount) + Number(set_off)
+      expect(settled + Number(amount_balance), order_no).toEqual(near(Number(total_amount)))
+    }
     const closed = standing.filter(({ order_status }) => order_status === 2)
+    for (const { id, op_type, order_no, product_list } of closed) {
+      const cards = (product_list as Reply[]).filter(({ product_id }) => product_id === card)
+      const sold = op_type === 1 ? total(cards, ({ quantity }) => quantity) : 0
+      expect(book.getOwned({ id }, memberPackage), order_no).toHaveLength(sold)
+    }
     const way = ({ op_type }: Reply) => (op_type === 1 ? 1 : -1)
     // A reopened order leaves its goods where they are.
     const sold = total(

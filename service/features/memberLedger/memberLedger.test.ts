@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { approvalCodes } from '../../../src/shared/approvals'
 import { auditSetting, balance, rightsFor, user } from '../../core'
 import type { Reply } from '../../testing'
 import { product, warehouse } from '../../records/goods/products'
@@ -292,8 +293,9 @@ test('unused packages can be returned, or deleted with their order', () => {
   const product_id = createPackage(0)
   const salesId = sellPackages(product_id, 2)
   usePackage(remainingUses()[0]!, 1)
-  const message = '套餐项目仅剩4次,不足以扣除5次'
-  expect(() => stock('RevokeSales', { salesId })).toThrow(message)
+  stock('RevokeSales', { salesId })
+  expect(() => stock('DeleteSales', { salesId })).toThrow('套餐项目仅剩4次,不足以扣除5次')
+  receive(salesId, 240)
 
   const [{ id: refund_product_id }] = sale(salesId).product_list
   const returned = (quantity: number) => {
@@ -308,6 +310,51 @@ test('unused packages can be returned, or deleted with their order', () => {
   expect(getHoldings()[2]).toBe(1)
   stock('RevokeSales', { salesId: one })
   expect(getHoldings()[2]).toBe(2)
+
+  const unused = sellPackages(product_id, 1)
+  stock('RevokeSales', { salesId: unused })
+  stock('DeleteSales', { salesId: unused })
+  expect(getHoldings()[2]).toBe(2)
+})
+
+test('an order can be corrected after the member has used its packages, also with approvals', () => {
+  const desk = openMemberShop()
+  const { book, stock, line, head, sale, receive, remainingUses, usePackage, payee_id, other } = desk
+  const product_id = desk.createPackage()
+  const salesId = desk.sellPackages(product_id, 3)
+  const uses = (member = payee_id) =>
+    remainingUses({ payee_id: member }).map(({ remain_quantity }) => remain_quantity)
+  usePackage(remainingUses()[2]!, 1)
+  expect(uses()).toEqual([5, 2, 4, 2, 5, 2])
+
+  const audit_user_list = [{ user_id: book.actor.user.id, user_name: '' }]
+  book.save(auditSetting, { workflow_type: approvalCodes.sales, audit_mode: 1, audit_user_list })
+  const correct = (quantity: number, fields: object = {}, member = payee_id) => {
+    const product_data = [line(quantity, { product_id, unit: '张', sale_price: 100, ...fields })]
+    stock('SaveSales', { salesId, ...head, payee_id: member, product_data })
+  }
+  stock('RevokeSales', { salesId })
+  correct(2)
+  usePackage(remainingUses()[2]!, 1)
+  stock('AuditSales', { salesId, auditType: 2 })
+  expect(uses()).toEqual([5, 2, 3, 2, 5, 2])
+
+  // Without the used package, the order can't be closed.
+  const close = () => {
+    stock('AuditSales', { salesId, auditType: 1 })
+    receive(salesId, 0)
+  }
+  correct(2, { product_id: desk.pot, unit: '个' })
+  expect(close).toThrow('套餐项目仅剩3次,不足以扣除5次')
+  correct(2)
+  close()
+  expect([uses(), sale(salesId).amount_balance]).toEqual([[5, 2, 3, 2], '200.00'])
+
+  // Another member gets what is left.
+  stock('RevokeSales', { salesId })
+  correct(2, {}, other)
+  close()
+  expect([uses(), uses(other)]).toEqual([[], [5, 2, 3, 2]])
 })
 
 test('a return removes the points that its goods have earned, as far as there are any left', () => {
@@ -423,7 +470,7 @@ test('a reopened order gives its member the same points and packages again, and 
   savePointsRules(book, { one_yuan_to_integral: 2 })
   const again = (amount: number, fields?: object) => {
     stock('RevokeSales', { salesId })
-    expect(given()).toEqual([0])
+    expect(given()).toEqual([0, ...before.slice(1)])
     if (fields) stock('SaveSales', { salesId, ...head, ...fields })
     receive(salesId, amount)
     return given()

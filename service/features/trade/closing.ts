@@ -23,12 +23,8 @@ import {
   rightsToSettleDocument,
   tradeSides,
 } from '../../records/deals/tradeSides'
-import {
-  parseCardPayment,
-  snapshotCard,
-  updateMemberCard,
-  deleteCardEntries,
-} from '../../records/members/cardPayment'
+import { snapshotPoints } from '../../records/members/balanceAndPoints'
+import { deleteCardEntries, parseCardPayment, updateMemberCard } from '../../records/members/cardPayment'
 import { keepGoodsOfOpenOrder, putBackGoods } from '../../records/goods/stockSteps'
 import { expenditure } from '../../records/money/bills'
 import { requireRoomForPendingSettlements } from '../../records/money/debtEntry'
@@ -38,6 +34,7 @@ import { creditOffset } from '../../records/money/offsets'
 
 // Closes documents, that is, books their money and moves their goods, and reopens them. The document owns all records that
 // this creates. When it is reopened, they are deleted. Goods stay out if a stock step moved them, or if they were sold meanwhile.
+// Members keep their packages.
 
 /**
  * Closes a sales or purchase document: books its payment and moves its goods. Returns the closed document.
@@ -89,7 +86,8 @@ export function closeDocument(
 
 /**
  * Makes a closed document tentative again and reverses its money. Goods that were shipped or received by a stock step stay where
- * they are. Refuses if the document has returns, or if something that it booked has been settled or used since.
+ * they are, and members keep their packages. Refuses if the document has returns, or if something that it booked has been settled
+ * or spent since.
  */
 function reopenDocument({ book }: Context, side: TradeSide, fields: RequestFields): void {
   const { kind, bills, debts } = side
@@ -102,7 +100,7 @@ function reopenDocument({ book }: Context, side: TradeSide, fields: RequestField
   // The document keeps what users have entered, for when it is closed again.
   const former_lines = toFormerLines(book, document)
   const former_commissions = listManualCommissions(book, document)
-  const formerCardFields = kind === sales && snapshotCard(book, document)
+  const former_points = document.is_member_order ? snapshotPoints(book, document) : []
 
   keepGoodsOfOpenOrder(book, document)
   if (document.stock_mode === stockModes.immediate) putBackGoods(book, document)
@@ -119,7 +117,7 @@ function reopenDocument({ book }: Context, side: TradeSide, fields: RequestField
     debt_id: 0,
     former_lines,
     former_commissions,
-    ...formerCardFields,
+    former_points,
   })
   logOperation(book, `${kind.variantTitles![parseDocumentType(document)]}变更为意向订单`, document.order_no)
 }

@@ -55,7 +55,6 @@ export function closeAndMoveGoods(book: Book, side: TradeSide, document: Documen
         ? stockModes.byStockStep
         : stockModes.immediate,
     former_commissions: [],
-    former_packages: [],
     price_mode: document.price_mode || priceMode(book),
     ...(name === 'sales' && { product_list: calculateCostsAndCommissions(book, document) }),
   })

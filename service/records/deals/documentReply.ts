@@ -46,7 +46,6 @@ const serviceFields = [
   'former_lines',
   'former_commissions',
   'former_points',
-  'former_packages',
   'cancelled_goods',
   'dated',
   'price_mode',

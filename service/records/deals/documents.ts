@@ -143,7 +143,6 @@ const formerLineRows = rows({
    */
   nameable: { ...quantity, default: -1 },
 })
-const packageProductFields = { product_id: idOf('product', { hasFixedName: true }), product_name: text }
 /**
  * Manual commissions before the document was reopened. They still reference employees and projects, so that these can't be
  * deleted.
@@ -162,21 +161,6 @@ const formerCommissionRows = rows({
   remark: text,
   data_type_cn: text,
 })
-/**
- * What a member had got for an order before it was reopened: points for payments by cash or balance, with their flow, and
- * packages with their contents and last day.
- */
-const formerCardFields = {
-  former_points: serverOnly(rows({ flow_type: int, amount: money, integral: rate })),
-  former_packages: serverOnly(
-    rows({
-      ...packageProductFields,
-      date,
-      last_day: date,
-      product_list: rows({ ...packageProductFields, spec: text, unit: text, quantity }),
-    }),
-  ),
-}
 /** Returns the total `quantity` of lines, and `goods_names`: each product name once, separated by spaces. */
 export const summarizeLines = (lines: { quantity: number; product_name: string }[]) => ({
   quantity: round(
@@ -201,7 +185,8 @@ const documentShape = (side: DocumentSide) => ({
   /** Server-only: they are restored when the document is closed again. */
   former_lines: serverOnly(formerLineRows),
   former_commissions: serverOnly(formerCommissionRows),
-  ...formerCardFields,
+  /** Points that the member had earned for cash and balance, or had spent, each with their flow and the paid amount. */
+  former_points: serverOnly(rows({ flow_type: int, amount: money, integral: rate })),
   /** Document whose goods are returned. */
   relation_id: int,
   /** Document of the other side from which it was created. */

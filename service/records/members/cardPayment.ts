@@ -8,12 +8,11 @@ import {
   memberBalance,
   memberCredit,
   updateCardForSale,
-  snapshotPoints,
   refundableCardPayment,
   updateCardForReturn,
 } from './balanceAndPoints'
 import { getPointsRules } from './members'
-import { createOrReturnPackages, memberPackage, packageReturn } from './packages'
+import { packageReturn, updatePackages } from './packages'
 
 // Payments of orders from the member card. They create no bills, since the money came in with the recharges.
 
@@ -103,25 +102,15 @@ export function updateMemberCard(book: Book, document: Document, card: CardPayme
   if (document.is_member_order && document.op_type === documentTypes.order)
     updateCardForSale(book, document, { ...card, cash })
   if (isReturn(document)) updateCardForReturn(book, document, card)
-  createOrReturnPackages(book, document)
+  updatePackages(book, document)
 }
 
 /**
- * Returns the points and packages of an order, as the fields `former_points` and `former_packages`.
- * - Call it before the order is reopened, and save the fields in the order.
- * - When the order is closed again, the member gets the same points and packages.
- */
-export const snapshotCard = (book: Book, order: Document) => ({
-  former_points: order.is_member_order ? snapshotPoints(book, order) : [],
-  former_packages: book.getOwned(order, memberPackage),
-})
-
-/**
- * Deletes what a document has booked on the member's card: balance, points and packages. Refuses if the member has already
- * spent or used some of it.
+ * Reverses what a document has booked on the member's card, when it is reopened. Refuses if the member has already spent some of
+ * it. The packages of an order stay, since the member may have used them. They are matched to its lines when it is closed again.
  */
 export function deleteCardEntries(book: Book, document: Document): void {
-  for (const kind of [memberBalance, memberCredit, memberPackage, packageReturn])
+  for (const kind of [memberBalance, memberCredit, packageReturn])
     book.replaceOwned(document, kind as Kind, [])
 }
 

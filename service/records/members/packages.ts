@@ -68,6 +68,8 @@ export const memberPackage = defineKind(
     title: '会员套餐',
     dataset: 'memberLedger',
     module: 'package_list',
+    // Only approved orders sell packages. The member can still use them while the order is corrected and awaits approval again.
+    staysInEffect: () => true,
     effects: ({ id: item, product_list }) =>
       product_list.map(({ id: party, quantity }) => ({ ledger: 'packageUses', item, party, quantity })),
   },
@@ -256,14 +258,14 @@ const getPackageLines = ({ product_list }: Document): PackageLine[] =>
     })
 
 /**
- * Creates the packages that a sale has sold to a member, or removes the packages that a member returns. Call it when the
- * document is closed. Refuses the return of used packages.
+ * Gives a member the packages that an order has sold, or removes those that he returns. Call it when the document is closed.
+ * Refuses to remove used packages.
  */
-export function createOrReturnPackages(book: Book, document: Document): void {
+export function updatePackages(book: Book, document: Document): void {
   const packageLines = getPackageLines(document)
   if (packageLines.length) requireMember(book.withHiddenRecords, document.payee_id)
   if (isReturn(document)) returnPackages(book, document, packageLines)
-  else createPackages(book, document, packageLines)
+  else matchPackagesToLines(book, document, packageLines)
 }
 
 /** Removes the uses of unused packages that a member returns. */
@@ -274,54 +276,51 @@ function returnPackages(book: Book, returnDocument: Document, packageLines: Pack
   book.replaceOwned(returnDocument, packageReturn, returned.map(toPackageReturn(returnDocument)))
 }
 
-/** Creates a record for each package that an order has sold. */
-function createPackages(book: Book, order: Document, packageLines: PackageLine[]): void {
-  // An order that was closed before gets the same packages as then, even if the product has changed since.
-  const formerTerms = [...order.former_packages]
-  const takePackageTerms = (productId: number) => {
-    const index = formerTerms.findIndex(({ product_id }) => product_id === productId)
-    return index < 0 ? currentPackageTerms(book, productId) : formerTerms.splice(index, 1)[0]!
+/**
+ * Makes the packages of an order match its lines, with a record for each package. Those that the order has sold before it was
+ * reopened stay as they are, with their remaining uses and their last day.
+ */
+function matchPackagesToLines(book: Book, order: Document, packageLines: PackageLine[]): void {
+  // Used packages come first, so that unused ones are removed if the order contains fewer now.
+  const formerPackages = book
+    .getOwned(order, memberPackage)
+    .toSorted((a, b) => Number(isUnused(a)) - Number(isUnused(b)))
+  const takeFormerPackage = ({ id, product_id }: DocumentLine): MemberPackage | undefined => {
+    const sameProduct = formerPackages.filter((former) => former.product_id === product_id)
+    // A line may have been deleted and entered again.
+    const taken = sameProduct.find(({ line_id }) => line_id === id) ?? sameProduct[0]
+    if (taken) formerPackages.splice(formerPackages.indexOf(taken), 1)
+    return taken
   }
   const packages = packageLines.flatMap(({ line, packageCount }) =>
-    Array.from({ length: packageCount }, () =>
-      toMemberPackage(order, line, takePackageTerms(line.product_id)),
-    ),
+    Array.from({ length: packageCount }, () => ({
+      ...(takeFormerPackage(line) ?? newPackage(book, line.product_id)),
+      payee_id: order.payee_id,
+      sale_price: line.sale_price,
+      line_id: line.id,
+    })),
   )
   book.replaceOwned(order, memberPackage, packages)
 }
 
-/** Returns the current content of a package product, and the expiry date of a package sold today. */
-function currentPackageTerms(book: Book, productId: number): Document['former_packages'][number] {
-  const packageProduct = book.withHiddenRecords.get(product, productId, { includeDeleted: true })
+/** Returns a package that is sold today, with the current content of its product. */
+function newPackage(book: Book, product_id: number) {
+  const packageProduct = book.withHiddenRecords.get(product, product_id, { includeDeleted: true })
   const { product_name, valid_days, assemble_list: contents } = packageProduct
   const today = book.actor.now.slice(0, 10)
   const expiryTime = Date.parse(today) + valid_days * 86_400_000
   const expires = valid_days && expiryTime < Date.parse(noExpiry)
   const last_day = expires ? new Date(expiryTime).toISOString().slice(0, 10) : noExpiry
-  return { product_id: productId, product_name, date: today, last_day, product_list: contents }
-}
-
-const toMemberPackage = (
-  { payee_id }: Document,
-  { id: line_id, sale_price }: DocumentLine,
-  { product_id, product_name, date, last_day, product_list }: Document['former_packages'][number],
-) => ({
-  payee_id,
-  product_id,
-  product_name,
-  sale_price,
-  date,
-  last_day,
-  line_id,
-  product_list: product_list.map(({ product_id, product_name, spec, unit, quantity }) => ({
+  const product_list = contents.map(({ product_id, product_name, spec, unit, quantity }) => ({
     id: 0,
     product_id,
     product_name,
     spec,
     unit,
     quantity,
-  })),
-})
+  }))
+  return { product_id, product_name, date: today, last_day, product_list }
+}
 
 /** Total number of uses that the package had when it was sold. */
 const initialUses = ({ product_list }: MemberPackage) =>
@@ -329,6 +328,7 @@ const initialUses = ({ product_list }: MemberPackage) =>
     product_list.reduce((sum, { quantity }) => sum + quantity, 0),
     6,
   )
+const isUnused = (sold: MemberPackage) => sold.remain_quantity === initialUses(sold)
 
 /**
  * Finds `packageCount` unused packages that a return line can give back, except those in `alreadyReturned`. Refuses if there
@@ -343,7 +343,7 @@ function findUnusedPackages(
 ): MemberPackage[] {
   const unusedPackages = book.withHiddenRecords
     .all(memberPackage, { where: { payee_id, product_id, line_id: orderLineId || undefined } })
-    .filter((owned) => owned.remain_quantity === initialUses(owned))
+    .filter(isUnused)
     .filter((owned) => !alreadyReturned.some(({ id }) => id === owned.id))
   if (unusedPackages.length < packageCount) refuse(`[${product_name}]已被使用,不能退货`)
   return unusedPackages.slice(0, packageCount)
