@@ -1,6 +1,17 @@
 import { counterpartyStatuses } from '../../../src/shared/counterparties'
 import { type Actions, type Context, actionWithRight, addOrEditRight } from '../../actions'
-import { type Right, allowedActions, balance, refuse, sessions, formatAmount } from '../../core'
+import {
+  type Book,
+  type RequestFields,
+  type Right,
+  allowedActions,
+  balance,
+  isReservedForCreator,
+  normalizePhoneOrName,
+  refuse,
+  sessions,
+  formatAmount,
+} from '../../core'
 import { category } from '../../records/masterData/categories'
 import { type Counterparty, counterparty } from '../../records/masterData/counterparties'
 import { toQrCodeUrl } from '../../records/masterData/qrCode'
@@ -38,6 +49,27 @@ const toMemberRow = ({ id, revision, customer_name, level_name, mobile, sex, bir
   sex,
   birthday,
 })
+
+/**
+ * Returns the customer with the name and the phone number of a new member, if he isn't a member yet. Customers that the user can't
+ * see or may not change are left out, and so are disabled ones.
+ */
+function findCustomerWithoutCard(
+  book: Book,
+  { customer_name, mobile }: RequestFields,
+): Counterparty | undefined {
+  const [name, phone] = [customer_name, mobile].map(normalizePhoneOrName)
+  if (!phone) return
+  const where = { is_member: 0, status: { not: counterpartyStatuses.disabled } }
+  return book
+    .all(counterparty, { where, keyword: phone })
+    .find(
+      (customer) =>
+        normalizePhoneOrName(customer.customer_name) === name &&
+        normalizePhoneOrName(customer.mobile) === phone &&
+        !isReservedForCreator(book, counterparty, customer),
+    )
+}
 
 export const MemberService = {
   /** Hidden members are listed only if there is a keyword. */
@@ -80,25 +112,30 @@ export const MemberService = {
     }
   }),
 
+  /** A customer who gets a member card keeps his record, with his debts and advances. */
   SaveMember: actionWithRight(
     addOrEditRight('member_list', 'memberId'),
     ({ memberId, ...fields }, { book }) => {
-      const old = Number(memberId) > 0 ? requireMember(book, memberId) : undefined
+      const member = Number(memberId) > 0 ? requireMember(book, memberId) : undefined
+      const customer = member ? undefined : findCustomerWithoutCard(book, fields)
       // A member is a customer, so new members get that tag.
       const customerTag = { category_type: 'customertype', category_name: '客户' }
-      const customer_type = old ? undefined : book.withHiddenRecords.first(category, customerTag)?.id
+      const hasTag = member || customer?.customer_type
+      const customer_type = hasTag ? undefined : book.withHiddenRecords.first(category, customerTag)?.id
+      // The form was empty at first, so what it doesn't contain stays in the customer's record.
+      const keepIfEmpty = (text: string | undefined) => (customer && !text ? undefined : text)
       const { id } = book.save(
         counterparty,
         {
           customer_name: fields.customer_name,
           mobile: fields.mobile,
-          email: fields.email,
-          address: fields.address,
-          remark: fields.remark,
+          email: keepIfEmpty(fields.email),
+          address: keepIfEmpty(fields.address),
+          remark: keepIfEmpty(fields.remark),
           status: fields.status,
           customer_type,
         },
-        old?.id,
+        (member ?? customer)?.id,
         {
           serverOnly: {
             sex: fields.sex,
