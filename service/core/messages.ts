@@ -58,6 +58,12 @@ export const notifyCreator = (
   newMessage: NewMessage,
 ): void => notify(book, findReader(book, user_id), newMessage)
 
+/** Returns whether the user who gets the messages for the creator of a record has already got one about it. */
+export const wasCreatorNotified = (
+  book: Book,
+  { id, user_id }: Pick<BaseRecord, 'id' | 'user_id'>,
+): boolean => !!book.withHiddenRecords.first(message, { about_id: id, reader_id: findReader(book, user_id) })
+
 /**
  * Returns the id of the user who gets the messages for a user: himself, or the administrator if his account was paused or
  * deleted or has lost its rights.

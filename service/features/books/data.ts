@@ -177,10 +177,11 @@ function copyRights({ company, book }: Context, targetId: number, copyOf: (id: n
   for (const { id, rights, scopes } of company.all(users)) {
     const scope = scopes[book.id]
     const needsRights = hasRightsOnlyHere(rights)
-    if (hadAccess.has(id) || (!needsRights && !scope)) continue
+    const needsScope = scope && !scopes[targetId]
+    if (hadAccess.has(id) || (!needsRights && !needsScope)) continue
     company.patch(users, id, {
       ...(needsRights && { rights: { ...rights, [targetId]: rights[book.id]! } }),
-      ...(scope && { scopes: { ...scopes, [targetId]: copyScope(scope, copyOf) } }),
+      ...(needsScope && { scopes: { ...scopes, [targetId]: copyScope(scope, copyOf) } }),
     })
     userCount++
   }

@@ -11,6 +11,7 @@ import {
   refuse,
 } from '../../core'
 import type { ScheduledJob } from '../../due'
+import { wasCreatorNotified } from '../../core/messages'
 import { counterparty } from '../../records/masterData/counterparties'
 import { project } from '../../records/masterData/projects'
 import { saveBill } from '../../records/money/billEntry'
@@ -99,7 +100,8 @@ export const scheduledJob: ScheduledJob<(typeof timingDetail)['shape']> = {
     book.all(timingDetail, { where: { status: notBookedFilter, date: { to: today } }, order: 'date' }),
   run: bookOccurrence,
   onRefused(occurrence, { book }, reason) {
-    const { id, date, amount, category_name } = occurrence
+    const { id, date, amount, category_name, trouble } = occurrence
+    if (trouble === reason && wasCreatorNotified(book, occurrence)) return
     markFailureMessagesRead(book, occurrence)
     book.patch(timingDetail, id, { status: occurrenceStatuses.refused, trouble: reason })
     notifyCreator(book, occurrence, {

@@ -181,9 +181,8 @@ test('the administrator learns that a bill of a paused user couldn’t be booked
   maker.ask('FinanceService.SaveTiming', { ...rentFields(), submit_type: 2, timing_data: [] })
   company.book.remove(account, paytype_id)
   const countFailures = (ask = company.ask) =>
-    ask('UserService.GetMessageList', { is_read: 0 }).MessageList.filter(({ title }: Reply) =>
-      title.includes('未能记账'),
-    ).length
+    ask('UserService.GetMessageList').MessageList.filter(({ title }: Reply) => title.includes('未能记账'))
+      .length
   runJobs('2026-03-31')
   expect([countFailures(), countFailures(maker.ask)]).toEqual([0, 1])
   company.company.patch(user, maker.id, { is_lock: 1 })

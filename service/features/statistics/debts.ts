@@ -106,20 +106,26 @@ interface OpenDebt {
 }
 
 /**
- * Lists what is open with each counterparty that owes something, the longest overdue first. Its credits are rows, too, so that its
- * rows add up to its balance. A debt without a due date is never overdue.
+ * Lists open debts, the longest overdue first. A debt without a due date is never overdue. The credits of a counterparty
+ * reduce its oldest debts, so that its rows add up to its balance.
  */
 function listOpenDebts({ kind }: DebtSide, fields: RequestFields, { book, today }: Context) {
   const overdueMonths = overdueRanges.get(fields.overdue_days_type ?? '')
   const { size, offset } = parsePage(fields)
   const [matches, keyword] = keywordCondition(fields.keyword)
   const rows = book.query<OpenDebt>(
+    // Few counterparties have credits, and sorting all debts for the sums would be slow. Such a sum begins with the credits,
+    // which are below 0. It stays there until they are used up.
     `with debts as materialized
        (select id, due, payee_id, category_id, words, ${ledgerFieldSql(kind, 'amount_balance', book)} as open
-        from records where book = @book and kind = @kind and deleted = 0)
-     select id, due, open, count(*) over () as count from debts
-     where open <> 0 and payee_id in (select payee_id from debts group by payee_id having round(sum(open), 2) > 0)
-       and due < @before and due >= @from ${overdueMonths ? "and due <> ''" : ''}
+        from records where book = @book and kind = @kind and deleted = 0),
+     creditors as materialized (select distinct payee_id from debts where open < 0),
+     sums as (select *, round(sum(open) over (partition by payee_id order by open > 0, due = '', due, id), 2) as sum_so_far
+       from debts where open <> 0 and payee_id in creditors)
+     select id, due, open, count(*) over () as count from
+       (select id, due, category_id, words, open from debts where payee_id not in creditors
+        union all select id, due, category_id, words, min(open, sum_so_far) from sums)
+     where open > 0 and due < @before and due >= @from ${overdueMonths ? "and due <> ''" : ''}
        ${keyword && `and ${matches}`} and (@category = 0 or category_id = @category)
      order by due = '', due, id limit @size offset @offset`,
     {
@@ -135,7 +141,7 @@ function listOpenDebts({ kind }: DebtSide, fields: RequestFields, { book, today 
   return {
     RecordCount: rows[0]?.count ?? 0,
     rows: rows.map(({ id, due, open }) => {
-      const { payee_name, category_name, amount, remark } = book.get(kind, id)
+      const { payee_name, category_name, amount, remark } = book.get(kind, id, { inEffect: true })
       const millisecondsPerDay = 86_400_000
       const daysSinceDue = due ? (Date.parse(today) - Date.parse(due.slice(0, 10))) / millisecondsPerDay : 0
       return {

@@ -196,21 +196,22 @@ test('open debts are filtered by calendar months overdue; debts without a due da
   expect(aging({ keyword: '未约定' })).toEqual(['未约定 0'])
 })
 
-test('the ageing report agrees with the balance of each counterparty, and leaves out those that owe nothing', () => {
+test('the ageing report agrees with the balance of each counterparty, whose credits cover the oldest debts', () => {
   const { book, finance } = open()
-  const owe = (customer_name: string, ...amounts: number[]) => {
+  const owe = (customer_name: string, ...debts: [amount: number, dueDate?: string][]) => {
     const { id: payee_id } = book.save(counterparty, { customer_name })
-    for (const amount of amounts) book.save(receivable, { amount, date: day, payee_id })
+    for (const [amount, account_period] of debts)
+      book.save(receivable, { amount, date: day, payee_id, account_period })
   }
-  owe('王五', 10, 10, -14)
-  owe('赵六', 0.3, -0.1, -0.2)
-  owe('孙七', 10, -14)
-  const rows = finance('GetReceivableAging').ReceivableAgingList
-  expect(rows.map((row: Reply) => `${row.payee_name} ${row.amount_balance}`)).toEqual([
-    '王五 10.00',
-    '王五 10.00',
-    '王五 -14.00',
-  ])
+  owe('王五', [10, '2025-01-01'], [10, '2025-01-02'], [20], [-14])
+  owe('赵六', [0.3], [-0.1], [-0.2])
+  owe('孙七', [10], [-14])
+  const rows = (fields: object = {}) =>
+    finance('GetReceivableAging', fields).ReceivableAgingList.map(
+      (row: Reply) => `${row.payee_name} ${row.amount_balance}`,
+    )
+  expect(rows()).toEqual(['王五 6.00', '王五 20.00'])
+  expect(rows({ overdue_days_type: 4 })).toEqual(['王五 6.00'])
 })
 
 test('the money flow has a row for each record, and its totals follow the settings', () => {

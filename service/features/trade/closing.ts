@@ -27,7 +27,6 @@ import { snapshotPoints } from '../../records/members/balanceAndPoints'
 import { deleteCardEntries, parseCardPayment, updateMemberCard } from '../../records/members/cardPayment'
 import { keepGoodsOfOpenOrder, putBackGoods } from '../../records/goods/stockSteps'
 import { expenditure } from '../../records/money/bills'
-import { requireRoomForPendingSettlements } from '../../records/money/debtEntry'
 import { offsetCredit } from '../../records/money/credits'
 import { recordPettyCashUse } from '../../records/money/loans'
 import { creditOffset } from '../../records/money/offsets'
@@ -107,9 +106,7 @@ function reopenDocument({ book }: Context, side: TradeSide, fields: RequestField
   // An empty list deletes the records of this kind that the document owns.
   book.replaceOwned(document, creditOffset, [])
   book.replaceOwned(document, bills.kind, [])
-  const formerDebts = book.getOwned(document, debts.kind).filter(({ is_recyclebin }) => !is_recyclebin)
   book.replaceOwned(document, debts.kind, [])
-  for (const debt of formerDebts) requireRoomForPendingSettlements(book, debts, debt)
   book.replaceOwned(document, commission, [])
   if (kind === sales) deleteCardEntries(book, document)
   book.patch(kind, document.id, {

@@ -108,7 +108,7 @@ test('returns follow when another employee gets the commission of their contract
 })
 
 test('who has delivered a part of a contract keeps the agreed commission after a colleague has taken over', () => {
-  const { ask, book, pot, sell, line, head, payee_id, first, second, third } = openShopWithSellers()
+  const { ask, book, pot, stock, sell, line, head, payee_id, first, second, third } = openShopWithSellers()
   const contract = { contract_type: 1, status: 1, payee_id, date: head.date, employee_id: first }
   const contractId = ask('ContractInvoiceService.SaveContract', {
     ...contract,
@@ -132,12 +132,17 @@ test('who has delivered a part of a contract keeps the agreed commission after a
     product_data: lines(),
   })
   deliver(second)
-  deliver(second, lineOfThird)
-  expect(earned()).toEqual([
+  const lastDelivery = deliver(second, lineOfThird)
+  const shares = [
     [first, 10],
     [second, 10],
     [third, 10],
-  ])
+  ]
+  expect(earned()).toEqual(shares)
+  stock('SaveRemark', { data_type: 1, data_id: lastDelivery, date: head.date, employee_id: first })
+  const takenOver = { ...contract, contractId, employee_id: third, product_data: lines() }
+  ask('ContractInvoiceService.SaveContract', takenOver)
+  expect(earned()).toEqual(shares)
 })
 
 test('sold goods cost what they did on their day, also if prices are corrected later; entered costs and locked sales stay', () => {

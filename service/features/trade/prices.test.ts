@@ -310,8 +310,8 @@ test('sets cost what their parts did when they were assembled, and pieces a shar
   expect(costs.map(costOf)).toEqual([18, 3])
 })
 
-test('a set that was sold without being assembled keeps the parts of its day', () => {
-  const { buy, pay, sell, receive, stock, line, typed, pot, costOf } = openShopWithCosts()
+test('a set that was sold without being assembled keeps the parts of its day, but not those of a first draft', () => {
+  const { db, buy, pay, sell, receive, stock, line, typed, pot, costOf } = openShopWithCosts()
   const category_id = typed('producttype')
   const soil = stock('SaveProduct', { product_name: '花土', category_id, unit: '袋', purchase_price: 50 }).id
   const saveSet = (parts: number[], productId?: number): number =>
@@ -328,7 +328,11 @@ test('a set that was sold without being assembled keeps the parts of its day', (
     receive(salesId, 0)
     return salesId
   }
+  saveSet([pot, pot], set)
+  saveSet([pot], set)
   const before = sellOn('2026-03-12')
+  expect(costOf(before)).toBe(12)
+  db.prepare("update records set add_time = '2026-03-01 09:00:00' where id = ?").run(set)
   saveSet([pot, soil], set)
   saveSet([soil], set)
   const after = sellOn('2026-03-15')

@@ -1,6 +1,4 @@
 import { expect, test } from 'vitest'
-import { approvalCodes } from '../../../src/shared/approvals'
-import { billRelationTypes } from '../../../src/shared/bills'
 import { auditSetting, balance } from '../../core'
 import { product, warehouse } from '../../records/goods/products'
 import { closeAndMoveGoods } from '../../records/deals/closeDocument'
@@ -124,17 +122,4 @@ test('goods of a reopened order that was never approved stay in stock until it i
   stock('RevokeSales', { salesId })
   stock('AuditSales', { salesId, auditType: 1 })
   expect(state().stock).toBe(40)
-})
-
-test('an order isn’t reopened while a payment of its debt awaits approval', () => {
-  const { ask, stock, book, salesId, typed, paytype_id, payee_id, sale, state } = openWithShippedSale()
-  const audit_user_list = [{ user_id: book.actor.user.id, user_name: '', audit_user_group_id: 0 }]
-  book.save(auditSetting, { workflow_type: approvalCodes.income, audit_mode: 1, audit_user_list })
-  const [{ id: relation_id }] = sale(salesId).receivable_list
-  const bill = { relation_id, relation_type: billRelationTypes.debt, payee_id, paytype_id, money: 100 }
-  const category_id = typed('incometype')
-  const incomeId = ask('FinanceService.SaveIncome', { ...bill, category_id, income_date: '2026-03-11' }).id
-  expect(() => stock('RevokeSales', { salesId })).toThrow('待审核的收入账单(2026-03-11 100.00)')
-  ask('FinanceService.AuditIncome', { incomeId, auditType: 1 })
-  expect(state().owed).toBe(0)
 })

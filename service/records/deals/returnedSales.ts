@@ -18,17 +18,21 @@ export const findAllSalesReturns = (book: Book, { id }: Pick<Document, 'id'>) =>
 
 /**
  * Returns the lines of a sales document after another employee has replaced its former one (`document.employee_id`). He gets
- * the former one's sales commissions, except for returned goods: the original sale determines who has earned them.
+ * the former one's sales commissions.
+ *
+ * Commissions for returned goods and for deliveries of a contract stay: the original sale and the contract determine who has
+ * earned them.
  */
 export const replaceSeller = (
-  { employee_id: formerId, product_list }: Document,
+  { contract_id, employee_id: formerId, product_list }: Document,
   { employee_id, employee_name }: Seller,
 ): DocumentLine[] =>
-  product_list.map((line) =>
-    !line.refund_product_id && line.sales_employee_id === formerId
+  product_list.map((line) => {
+    const isEarnedHere = !contract_id && !line.refund_product_id
+    return isEarnedHere && line.sales_employee_id === formerId
       ? { ...line, sales_employee_id: employee_id, sales_employee_name: employee_name }
-      : line,
-  )
+      : line
+  })
 
 /**
  * Updates the returns of a sale. Call it after costs, commissions or the employee of the sale have changed. Costs and

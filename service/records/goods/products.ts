@@ -113,7 +113,11 @@ const formerPartRows = rows({
  * parts that the product had when the day began.
  */
 function mergeFormerParts(
-  { id, former_parts }: { id: number; former_parts: Values<{ all: typeof formerPartRows }>['all'] },
+  {
+    id,
+    add_time,
+    former_parts,
+  }: { id: number; add_time: string; former_parts: Values<{ all: typeof formerPartRows }>['all'] },
   newParts: AssemblyPart[],
   book: Book,
 ) {
@@ -123,9 +127,9 @@ function mergeFormerParts(
   const needed = (parts: AssemblyPart[]) =>
     parts.map(({ product_id, quantity, ratio }) => `${product_id} ${quantity} ${ratio}`).join()
   const hasChanged = oldParts.length > 0 && needed(oldParts) !== needed(newParts)
-  return hasChanged && former_parts.at(-1)?.until !== today
-    ? [...former_parts, { until: today, parts: oldParts }]
-    : former_parts
+  // What has changed since this morning was only a draft.
+  const hasChangedToday = add_time.startsWith(today) || former_parts.at(-1)?.until === today
+  return hasChanged && !hasChangedToday ? [...former_parts, { until: today, parts: oldParts }] : former_parts
 }
 
 /** Goods, services, assembled products and packages. */
