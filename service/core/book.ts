@@ -171,7 +171,8 @@ export class Book {
   /**
    * Returns a record as it was last saved, or undefined if there is none.
    * - `includeDeleted`: the record can also be in the recycle bin.
-   * - `inEffect`: while a correction awaits approval, returns the approved version, as lists do.
+   * - `inEffect`: while a correction awaits approval, returns the approved version, as lists do, with the `audit_status` of the
+   *   correction. To find out whether it counts, call `versionInEffect`.
    */
   find<S extends Shape>(
     kind: Kind<S>,
@@ -877,6 +878,9 @@ export class Book {
     sql(this.db, upsertSql).run(toRow(this.id, kind, record, approval, version))
     const { user_id: _, owner_id: __, ...ownFields } = record
     indexReferences(this.db, kind, record.id, ownFields)
+    // The approved versions of owned records are stored here, too.
+    for (const { kind: name, user_id: _, owner_id: __, ...approved } of approval?.approved ?? [])
+      indexReferences(this.db, kinds.get(name)!, record.id, approved)
     if (kind.approvalCode) updatePendingDecisions(this, kind, record, approval)
     const pricesChangedSince = updatePriceHistory(this.withHiddenRecords, kind, record)
     const { hasNewEffects, goodsMovedSince } = postEffects(

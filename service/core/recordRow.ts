@@ -47,7 +47,7 @@ export const upsertSql = `insert into records (${columnNames.join(', ')}) values
 /** Returns the fields of a record as they were last saved, also if this correction still awaits approval. */
 export function parseLastSaved({ fields }: Pick<RecordRow, 'fields'>): Record<string, any> {
   const { correction, ...inEffect } = JSON.parse(fields)
-  return { ...inEffect, ...correction }
+  return correction ? { ...correction, audit_status: inEffect.audit_status } : inEffect
 }
 
 /**
@@ -120,7 +120,7 @@ export function toRow(
   const fields =
     inEffect === record
       ? lastSaved
-      : { ...pickStoredFields(kind, inEffect), audit_status, correction: lastSaved }
+      : { ...omitFormerFields(kind, pickStoredFields(kind, inEffect)), audit_status, correction: lastSaved }
   return {
     ...columnValues(kind, inEffect),
     id,

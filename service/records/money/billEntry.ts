@@ -35,11 +35,13 @@ export function saveBill(context: Context, side: BillSide, fields: BillFields, d
     settlesOpenDebts ||
     isChanged(fields, 'payee_id', existing) ||
     (existing?.is_receivablepayable_offset === 1 && isChanged(fields, 'payee_project_id', existing))
-  const payeeId = Number(fields.payee_id ?? existing?.payee_id)
   // Users who can't see all debts of a counterparty settle those first that they see.
   const preferredDebts =
-    settlesOpenDebts && book.isRestricted
-      ? findOpenDebts(book, getSettlementSide(kind).ledger, payeeId).map(({ id }) => ({ id, money: 0 }))
+    settlesOpenDebts && !existing && book.isRestricted
+      ? findOpenDebts(book, getSettlementSide(kind).ledger, Number(fields.payee_id)).map(({ id }) => ({
+          id,
+          money: 0,
+        }))
       : []
   const selectedDebts = debts ?? (selectsDebtsAgain ? preferredDebts : undefined) // undefined keeps the former ones
   const leavesRelatedDebt =
