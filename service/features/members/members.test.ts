@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { rightsFor, user } from '../../core'
 import { account } from '../../records/masterData/accounts'
 import { counterparty } from '../../records/masterData/counterparties'
+import { receivable } from '../../records/money/debts'
 import { createBook } from '../../records/goods/newBook'
 import { memberLevel } from '../../records/members/members'
 import { type Reply, openCompany } from '../../testing'
@@ -67,8 +68,11 @@ test('a customer who gets a member card keeps his record, with his advance', () 
 
 test('a new member gets a new record if the customer has another name, or is disabled, hidden or reserved', () => {
   const { ask, book, company, addUser, add, home } = openMembers()
-  const customer = (customer_name: string, mobile: string, status = 1): number =>
-    ask('CustomerService.SaveCustomer', { customer_name, mobile, status }).id
+  const customer = (customer_name: string, mobile: string, status = 1): number => {
+    const payee_id = ask('CustomerService.SaveCustomer', { customer_name, mobile, status }).id
+    book.save(receivable, { payee_id, amount: 10, date: '2026-03-10' })
+    return payee_id
+  }
   const relative = customer('王强', '13511110004')
   expect(add('王芳', '13511110004')).not.toBe(relative)
   const disabled = customer('王芳', '13511110005', 2)
@@ -87,6 +91,14 @@ test('a new member gets a new record if the customer has another name, or is dis
   const reserved = customer('王芳', '13511110008')
   ask('UserService.SaveCompanyInfo', { other_module_modify_only_self: 1 })
   expect(addAsClerk('13511110008')).not.toBe(reserved)
+})
+
+test('deleting a new member keeps the customer with the same name and phone number', () => {
+  const { ask, book, member, add } = openMembers()
+  const customer = { customer_name: '李强', mobile: '13511110003', status: 1, tax_number: '91' }
+  const { id } = ask('CustomerService.SaveCustomer', customer)
+  member('DeleteMember', { memberId: add('李强', '13511110003') })
+  expect(book.find(counterparty, id)).toMatchObject({ tax_number: '91' })
 })
 
 test('hidden members are listed only if a keyword matches them', () => {

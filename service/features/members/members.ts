@@ -52,7 +52,8 @@ const toMemberRow = ({ id, revision, customer_name, level_name, mobile, sex, bir
 
 /**
  * Returns the customer with the name and the phone number of a new member, if he isn't a member yet. Customers that the user can't
- * see or may not change are left out, and so are disabled ones.
+ * see or may not change are left out, and so are disabled ones. So are customers without any bill or order: they could be deleted
+ * together with the card.
  */
 function findCustomerWithoutCard(
   book: Book,
@@ -67,7 +68,8 @@ function findCustomerWithoutCard(
       (customer) =>
         normalizePhoneOrName(customer.customer_name) === name &&
         normalizePhoneOrName(customer.mobile) === phone &&
-        !isReservedForCreator(book, counterparty, customer),
+        !isReservedForCreator(book, counterparty, customer) &&
+        book.isInUse(counterparty, customer.id),
     )
 }
 

@@ -278,7 +278,7 @@ function saveLines(deal: Deal, { book }: Context, { product_data }: RequestField
   const hasNewCommissions = product_list.some((line, index) =>
     enteredCommissionFields.some((field) => Number(line[field]) !== record.product_list[index]![field]),
   )
-  updateDeliveryCommissions(book, changed as Contract, hasNewCommissions ? (record as Contract) : undefined)
+  updateDeliveryCommissions(book, changed as Contract, { refusesLocked: hasNewCommissions })
 }
 /** Returns whether the orders that deliver the deal earn its commissions. */
 const isSalesContract = ({ kind }: Deal) => kind === tradeSides.sales.contract.kind

@@ -107,42 +107,24 @@ test('returns follow when another employee gets the commission of their contract
   expect(results()).toEqual([[-1, 10], [2, 0], [0, 0]]) // prettier-ignore
 })
 
-test('who has delivered a part of a contract keeps the agreed commission after a colleague has taken over', () => {
-  const { ask, book, pot, stock, sell, line, head, payee_id, first, second, third } = openShopWithSellers()
+test('another salesperson of a contract gets its commissions at the agreed rate', () => {
+  const { ask, book, pot, sell, line, head, payee_id, first, second, third } = openShopWithSellers()
   const contract = { contract_type: 1, status: 1, payee_id, date: head.date, employee_id: first }
-  const contractId = ask('ContractInvoiceService.SaveContract', {
-    ...contract,
-    product_data: [line(30), line(30)],
-  }).id
+  const save = (fields: object): number =>
+    ask('ContractInvoiceService.SaveContract', { ...contract, ...fields }).id
+  const contractId = save({ product_data: [line(30), line(30)] })
   const lines = (): Reply[] =>
     ask('ContractInvoiceService.GetContractInfo', { contractId }).ContactInfo.product_list
-  const [{ id }, { id: lineOfThird }] = lines() as [Reply, Reply]
-  const ofThird = { product_data: [{ id: lineOfThird, sales_employee_id: third }] }
-  ask('ContractInvoiceService.SaveContractCommission', { contractId, ...ofThird })
-  const deliver = (employee_id: number, contract_product_id = id) =>
-    sell(0, { contract_id: contractId, employee_id, product_data: [line(10, { contract_product_id })] })
-  const earned = () =>
-    book.all(commission, { order: 'id' }).map(({ employee_id, amount }) => [employee_id, amount])
-  deliver(first)
+  const [ofContract, ofThird] = lines() as [Reply, Reply]
+  const entered = { contractId, product_data: [{ id: ofThird.id, sales_employee_id: third }] }
+  ask('ContractInvoiceService.SaveContractCommission', entered)
+  const product_data = [ofContract, ofThird].map(({ id }) => line(10, { contract_product_id: id }))
+  sell(0, { contract_id: contractId, employee_id: first, product_data })
+
   book.patch(product, pot, { sales_commission_rate: 5 })
-  ask('ContractInvoiceService.SaveContract', {
-    ...contract,
-    contractId,
-    employee_id: second,
-    product_data: lines(),
-  })
-  deliver(second)
-  const lastDelivery = deliver(second, lineOfThird)
-  const shares = [
-    [first, 10],
-    [second, 10],
-    [third, 10],
-  ]
-  expect(earned()).toEqual(shares)
-  stock('SaveRemark', { data_type: 1, data_id: lastDelivery, date: head.date, employee_id: first })
-  const takenOver = { ...contract, contractId, employee_id: third, product_data: lines() }
-  ask('ContractInvoiceService.SaveContract', takenOver)
-  expect(earned()).toEqual(shares)
+  save({ contractId, employee_id: second, product_data: lines() })
+  const earned = book.all(commission).map(({ employee_id, amount }) => [employee_id, amount])
+  expect(new Map(earned as [number, number][])).toEqual(new Map([[second, 10], [third, 10]])) // prettier-ignore
 })
 
 test('sold goods cost what they did on their day, also if prices are corrected later; entered costs and locked sales stay', () => {

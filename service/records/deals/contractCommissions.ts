@@ -41,13 +41,14 @@ export function updateContractCommissions(
  * delivers the contract, or the commissions of the contract change. Commissions that a user has entered for an order stay.
  * Returns of the orders give back their part, also for services.
  *
- * Orders keep their salesperson, after another one has taken over the contract. Those in a locked period don't change at all, and
- * neither do those with a return in one.
- *
- * Pass `former`, the contract before the change, if a user has entered its commissions. Then orders get a salesperson who was changed,
- * and a change that affects a locked period is refused.
+ * Orders in a locked period don't change, and neither do those with a return in one. With `refusesLocked`, a change that
+ * affects them is refused.
  */
-export function updateDeliveryCommissions(book: Book, contract: Contract, former?: Contract): void {
+export function updateDeliveryCommissions(
+  book: Book,
+  contract: Contract,
+  { refusesLocked = false } = {},
+): void {
   const deliveries = book.withHiddenRecords.all(sales, {
     where: {
       contract_id: contract.id,
@@ -59,10 +60,8 @@ export function updateDeliveryCommissions(book: Book, contract: Contract, former
   })
   const isLocked = (delivery: Document) =>
     [delivery, ...findAllSalesReturns(book, delivery)].some((each) => findPeriodLock(book, sales, each))
-  const canChange = (delivery: Document) => !!former || !isLocked(delivery)
+  const canChange = (delivery: Document) => refusesLocked || !isLocked(delivery)
   const contractLines = new Map(contract.product_list.map((line) => [line.id, line]))
-  const hasNewSeller = ({ id, sales_employee_id }: ContractLine) =>
-    former?.product_list.some((line) => line.id === id && line.sales_employee_id !== sales_employee_id)
   const deliveredQuantities = new Map<number, number>()
   for (const delivery of deliveries) {
     const product_list = delivery.product_list.map((line) => {
@@ -73,10 +72,7 @@ export function updateDeliveryCommissions(book: Book, contract: Contract, former
       const contractLine = contractLines.get(contractLineId)
       if (!contractLine || line.commission_mode === commissionModes.entered) return line
       const share = calculateShare(contractLine, { from, to })
-      const keepsSeller = line.sales_employee_id > 0 && !hasNewSeller(contractLine)
-      const { sales_employee_id, sales_employee_name } = keepsSeller ? line : contractLine
-      const seller = { sales_employee_id, sales_employee_name }
-      return { ...line, ...share, ...seller, commission_mode: commissionModes.calculated }
+      return { ...line, ...share, commission_mode: commissionModes.calculated }
     })
     if (!hasNewCommissions(delivery, product_list) || !canChange(delivery)) continue
     const changed = book.patch(sales, delivery.id, { product_list })

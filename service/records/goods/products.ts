@@ -108,16 +108,18 @@ const formerPartRows = rows({
   parts: rows({ product_id: idOf('product', { isWeak: true }), quantity, ratio: rate }),
 })
 
+interface ProductWithFormerParts {
+  id: number
+  add_time: string
+  former_parts: Values<{ all: typeof formerPartRows }>['all']
+}
+
 /**
  * Returns the new value of `former_parts`. Call it each time before a product with parts is stored. What was sold before today had the
  * parts that the product had when the day began.
  */
 function mergeFormerParts(
-  {
-    id,
-    add_time,
-    former_parts,
-  }: { id: number; add_time: string; former_parts: Values<{ all: typeof formerPartRows }>['all'] },
+  { id, add_time, former_parts }: ProductWithFormerParts,
   newParts: AssemblyPart[],
   book: Book,
 ) {
