@@ -569,7 +569,10 @@ export class Book {
     relinkSettings(this.withHiddenRecords, kind, copy)
   }
 
-  /** Rebuilds what is calculated from a record's fields: its columns, references, effects and balances. Fills new fields, and removes former ones. */
+  /**
+   * Rebuilds what is calculated from a record's fields: its columns, references, effects and balances. Fills new fields, and
+   * removes former ones.
+   */
   rebuild(kind: Kind, id: number, row = this.#findRow(kind, id)!): void {
     const fields = parseLastSaved(row)
     fillSpecialNames(kind, fields)
@@ -744,7 +747,8 @@ export class Book {
     const lockReason = !record.is_recyclebin && kind.lockReason?.(record, this.withHiddenRecords)
     if (lockReason) refuse(lockReason)
     requireCreator(this, kind, record, operation)
-    // Other records aren't in the figures of a locked period: they can be deleted, or moved to an open one.
+    // Only approved records that have moved goods or money are in the figures of a locked period. Others can be deleted, or
+    // moved to an open one.
     const version = this.versionInEffect(kind, record)
     if (isApproved(version) && !kind.isPlanned?.(version))
       requireNoPeriodLock(this.withHiddenRecords, kind, version)

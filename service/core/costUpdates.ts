@@ -12,11 +12,11 @@ import { runUnchecked } from './ledgers'
 /** How many records a step looks at. They take less than 0.1 s. */
 const recordsPerStep = 100
 /**
- * How many steps a save takes at once. A purchase may contain a hundred products, and a material may be in as many, each of them in
- * hundreds of sales.
+ * How many steps a save takes at once. A purchase may contain a hundred products, and a material may be in as many, each of
+ * them in hundreds of sales.
  */
 const stepsPerSave = 5
-/** A product may contain itself by a detour. Then its cost would change for ever. */
+/** A product may contain another one that contains it. Without a limit, their costs would change for ever. */
 const maxDepth = 20
 
 export interface CostUpdate {
@@ -68,9 +68,9 @@ const notStarted = Number.MAX_SAFE_INTEGER
 let currentDepth = 0
 
 /**
- * Updates the costs in all records that contain changed products, and then those that follow from these. `changedSince` contains the
- * first day on which costs may be different, by the ids of the products. The first steps run at once, beginning with the latest
- * records of these products.
+ * Updates the costs in all records that contain changed products, and then those that follow from these. The first steps run
+ * at once, beginning with the latest records of these products.
+ * - `changedSince`: the first day on which costs may be different, by the ids of the products.
  */
 export function startCostUpdates(book: Book, changedSince: Map<number, string>): void {
   if (!changedSince.size || currentDepth >= maxDepth) return
@@ -120,9 +120,9 @@ export function runCostUpdateStep({ withHiddenRecords: book }: Book, update: Cos
   currentDepth = depth
   try {
     for (const { id, kind: name } of records) {
-      const update = updatesByKind.get(name)
-      // A record that refuses its new costs keeps the former ones, and doesn't hinder the others.
-      if (update) runUnchecked(db, () => update(book.get(kinds.get(name)!, id), book, step))
+      const updateRecord = updatesByKind.get(name)
+      // A record that refuses its new costs keeps the former ones. The others are still updated.
+      if (updateRecord) runUnchecked(db, () => updateRecord(book.get(kinds.get(name)!, id), book, step))
     }
   } finally {
     currentDepth = 0

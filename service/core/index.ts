@@ -108,6 +108,7 @@ export {
   message,
   notify,
   notifyCreator,
+  wasCreatorNotified,
   remarkOf,
   sendSummaries,
   type DeferMessage,

@@ -42,11 +42,11 @@ interface Ledger {
    * The record that decides who sees a balance. A user who sees this record sees the whole balance, whatever has changed it.
    * - `item`: the debt, the account, the product
    * - `party`: such as the employee who holds an advance
-   * - `record`: each record that has posted to the ledger. For ledgers that list events and have no balance of interest. Their
-   *   changes aren't logged either.
+   * - `record`: each record that has posted to the ledger. For ledgers that list events: their balances mean nothing, so
+   *   changes of these aren't logged.
    */
   owner: 'item' | 'party' | 'record'
-  /** Whether costs of goods depend on the quantities in this ledger. Its items are products. */
+  /** Returns whether costs of goods depend on the quantities in this ledger. Its items are products. */
   determinesCosts?(book: Book): boolean
   /** The values that `flow` may have in this ledger. Any, if left out. */
   flows?: number[]
@@ -222,8 +222,8 @@ export function transact<T>(db: Db, run: () => T): T {
 }
 
 /**
- * Runs a change for which the rules of `defineLedger` aren't checked. If `run` refuses, undoes what it has written, and returns the
- * text of the refusal.
+ * Runs a change for which the rules of `defineLedger` aren't checked. If `run` refuses, undoes what it has written, and returns
+ * the text of the refusal.
  */
 export function runUnchecked(db: Db, run: () => unknown): string | undefined {
   const checks = pendingChecks.get(db)

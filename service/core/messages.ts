@@ -65,8 +65,8 @@ export const wasCreatorNotified = (
 ): boolean => !!book.withHiddenRecords.first(message, { about_id: id, reader_id: findReader(book, user_id) })
 
 /**
- * Returns the id of the user who gets the messages for a user: himself, or the administrator if his account was paused or
- * deleted or has lost its rights.
+ * Returns the id of the user who gets the messages for a user. It is the administrator if the account of the user was paused
+ * or deleted, or has lost its rights.
  */
 function findReader(book: Book, userId: number): number {
   const users = companyUsers(book) ?? []

@@ -40,11 +40,15 @@ export function updatePriceHistory(book: Book, kind: Kind, record: StoredRecord<
   if (!kind.costPrices) return changedSince
   const repriced = book.find(kind, kind.repricedRecord?.(record))
   for (const each of repriced ? [record, repriced] : [record])
-    for (const { product, day } of replacePrices(book, kind, each)) {
-      const earlier = changedSince.get(product)
-      changedSince.set(product, earlier !== undefined && earlier < day ? earlier : day)
-    }
+    for (const { product, day } of replacePrices(book, kind, each))
+      keepEarliestDay(changedSince, product, day)
   return changedSince
+}
+
+/** Enters a day for a product, unless an earlier one is entered already. */
+function keepEarliestDay(days: Map<number, string>, product: number, day: string): void {
+  const earliest = days.get(product)
+  if (earliest === undefined || day < earliest) days.set(product, day)
 }
 
 /** Replaces the prices of one record in the price history. Returns the old and new prices if they differ. */
@@ -85,11 +89,8 @@ export function updateCostsSince(
   const costsChangedSince = new Map<number, string>()
   for (const [product, day] of goodsMovedSince)
     if (hasLaterPrice.get(id, product, day)) costsChangedSince.set(product, day)
-  for (const [product, day] of pricesChangedSince) {
-    const since = hasEarlierPrice.get(id, product, day) ? day : ''
-    const movedSince = costsChangedSince.get(product) ?? since
-    costsChangedSince.set(product, movedSince < since ? movedSince : since)
-  }
+  for (const [product, day] of pricesChangedSince)
+    keepEarliestDay(costsChangedSince, product, hasEarlierPrice.get(id, product, day) ? day : '')
   startCostUpdates(book, costsChangedSince)
 }
 

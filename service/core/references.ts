@@ -200,20 +200,27 @@ export function isReferenced(book: Book, kind: Kind, id: number): boolean {
   const type = sql(book.db, 'select type from records where id = ?').pluck().get(id)
   const referencing = [...kinds.values()].filter((each) => canReferenceKind(each.shape, kind.name))
   if (!referencing.length) return false
-  // In the table `mentions`, `record` references `named`. The approved version of a record comes back if its correction is
-  // rejected.
+  // In the table `mentions`, `record` references `named`.
   const found = sql(
     book.db,
     `select kind, fields, approval ->> '$.approved' as approved from mentions cross join records on id = record
      where named = ? and book = ? and deleted = 0 and id <> named and owner_id <> named
        and kind in (select value from json_each(?))`,
   ).iterate(id, book.id, JSON.stringify(referencing.map(({ name }) => name)))
-  for (const { kind: name, approved, ...row } of found as Iterable<ReferencingRow & { approved?: string }>)
-    for (const version of [{ ...parseLastSaved(row), kind: name }, ...JSON.parse(approved || '[]')])
-      for (const [reference, key, object] of referencesIn(kinds.get(version.kind)!.shape, version))
-        if (Number(object[key]) === id && !reference.isWeak && acceptsKind(reference, kind.name, type))
-          return true
+  for (const row of found as Iterable<ReferencingRow>)
+    for (const [reference, key, object] of referencesInVersions(row))
+      if (Number(object[key]) === id && !reference.isWeak && acceptsKind(reference, kind.name, type))
+        return true
   return false
+}
+
+/**
+ * Yields the references of a record, also those of its approved version. That version comes back if the correction of the
+ * record is rejected.
+ */
+function* referencesInVersions({ kind, approved, ...row }: ReferencingRow) {
+  const versions = [{ ...parseLastSaved(row), kind }, ...JSON.parse(approved || '[]')]
+  for (const version of versions) yield* referencesIn(kinds.get(version.kind)!.shape, version)
 }
 
 /**
@@ -235,18 +242,19 @@ export function* findBlockingReferences(
   )
   const staying = sql(
     db,
-    `select id, kind, fields from records where book = ? and deleted = 0 and id not in (${clearedIds})
+    `select id, kind, fields, approval ->> '$.approved' as approved from records
+     where book = ? and deleted = 0 and id not in (${clearedIds})
        and id in (select record from mentions where named in (${clearedIds}))
        and kind in (select value from json_each(?))`,
   ).iterate(book, JSON.stringify(referencing.map(({ name }) => name))) as Iterable<ReferencingRow>
   const reportedFields = new Set<string>()
-  for (const { id, kind, ...row } of staying)
-    for (const [reference, key, object, path] of referencesIn(kinds.get(kind)!.shape, parseLastSaved(row))) {
+  for (const row of staying)
+    for (const [reference, key, object, path] of referencesInVersions(row)) {
       const referencedId = Number(object[key])
-      const field = `${kind} ${path}`
+      const field = `${row.kind} ${path}`
       if (!blocksClearing(reference) || !cleared.has(referencedId) || reportedFields.has(field)) continue
       reportedFields.add(field)
-      yield [id, referencedId]
+      yield [row.id, referencedId]
     }
 }
 
@@ -301,6 +309,8 @@ interface ReferencingRow {
   id: number
   kind: string
   fields: string
+  /** The approved version as JSON, if a correction of the record awaits approval. Only some queries select it. */
+  approved?: string | null
 }
 
 /**

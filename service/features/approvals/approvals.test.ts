@@ -303,7 +303,7 @@ test('people learn what became of their records, and subscribers of approved cla
   expect([read(subscriber), read(stranger)]).toEqual([['3条单据已审核'], []])
   ask('EmployeeService.DeleteReimbursement', { reimbursementId: first })
   expect(read()).toEqual(['报销单已删除：10.00元'])
-  // If somebody has left, the administrator learns it in his place.
+  // The administrator gets the messages for a user who was deleted.
   const last = file(50)
   company.company.remove(user, author!.id)
   read(company)
@@ -450,7 +450,7 @@ test('who leaves a group of approvers no longer approves, and who joins it needn
 
   const incomeId = saveBill(10)
   saveGroup(group, ben, cat)
-  // Nobody else of the group was in the second list. So its present members take Ann's place.
+  // The second list contained only Ann of the group, so all current members replace her.
   expect(approverIds()).toEqual([
     [ben.id, dan.id],
     [ben.id, cat.id],

@@ -55,8 +55,8 @@ export const UserService = {
 } satisfies Actions
 
 /**
- * Removes those who have left a changed group from the approval settings of all books. Those who have joined it don't have to
- * approve: the settings contain the members whom the group had when an administrator chose it.
+ * Removes former members of a changed group from the approval settings of all books. New members aren't added: the settings
+ * contain the members that the group had when an administrator selected it.
  */
 function removeFormerMembers(context: Context, group: ApproverGroup): void {
   const members = groupMembers(context.company, group).map((member) => ({
@@ -85,8 +85,8 @@ function removeFormerMembers(context: Context, group: ApproverGroup): void {
 }
 
 /**
- * Returns a list of approvers without those who have left a group. If the list contains nobody else of the group, its present
- * `members` take their place.
+ * Returns a list of approvers without the former members of a group. If no current member is left in the list, all current
+ * `members` are added.
  */
 function withoutFormerMembers(approvers: Approver[], groupId: number, members: Approver[]): Approver[] {
   const isFromGroup = ({ audit_user_group_id }: Approver) => audit_user_group_id === groupId

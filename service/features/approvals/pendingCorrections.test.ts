@@ -1,13 +1,15 @@
 import { expect, test } from 'vitest'
 import { approvalCodes, auditStatuses } from '../../../src/shared/approvals'
-import { type Book, auditSetting, balance } from '../../core'
+import { auditSetting, balance } from '../../core'
 import { rebuildAll } from '../../core/rebuild'
+import { findBlockingReferences } from '../../core/references'
 import type { Ask } from '../../testing'
 import { openShop } from '../trade/shop.testing'
 import { income, expenditure } from '../../records/money/bills'
 import { payable, receivable } from '../../records/money/debts'
 import { category } from '../../records/masterData/categories'
 import { counterparty } from '../../records/masterData/counterparties'
+import { project } from '../../records/masterData/projects'
 
 // While the correction of an approved bill awaits approval, the approved version counts.
 
@@ -97,10 +99,21 @@ test('the second bill of an offset keeps its merged category if the correction o
   finance('AuditIncome', { incomeId, auditType: verdicts.approved })
   finance('SaveIncome', { incomeId, detail: '更正' })
   ask('CategoryService.MergeCategory', { category_type: 'expendituretype', category_id, to_category_id })
-  const categoryOfSecond = (of: Book) => of.first(expenditure, { owner_id: incomeId })!.category_id
-  expect(categoryOfSecond(book)).toBe(to_category_id)
+  const categoryOfSecond = () => book.first(expenditure, { owner_id: incomeId })!.category_id
+  expect(categoryOfSecond()).toBe(to_category_id)
   finance('AuditIncome', { incomeId, auditType: verdicts.rejected })
-  expect(categoryOfSecond(book)).toBe(to_category_id)
+  expect(categoryOfSecond()).toBe(to_category_id)
+})
+
+test("a project of an approved bill can't be cleared, although a correction without it waits", () => {
+  const { finance, requireApproval, bill, book } = open()
+  const project_id = book.save(project, { project_name: '花园' }).id
+  requireApproval()
+  const { id: incomeId } = finance('SaveIncome', { ...bill.income, money: 50, project_id })
+  finance('AuditIncome', { incomeId, auditType: verdicts.approved })
+  finance('SaveIncome', { ...bill.income, incomeId, project_id: 0 })
+  const blocking = findBlockingReferences(book, `select id from records where id = ${project_id}`)
+  expect([...blocking]).toEqual([[incomeId, project_id]])
 })
 
 test('an update of the service removes former fields from both versions of a bill', () => {

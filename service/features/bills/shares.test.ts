@@ -80,7 +80,7 @@ test('a shared link stops working when it is reset or its record is deleted', ()
   ask('StockService.DeleteSales', { salesId: shared.data_id })
   expect(() => open(second)).toThrow('该单据已被对方删除')
 
-  // Whoever may not see amounts can't get them by a link.
+  // Users who may not see amounts can't create links, which show them.
   const clerk = addUser(rightsFor(['stock_sale_list'], ['show', 'view']))
   expect(() => clerk.ask('UserService.CreateShare', { ...shared, data_id: sell(1) })).toThrow('暂无该权限')
 })

@@ -28,10 +28,8 @@ function findShare(context: Context, share_type = '', data_id = '') {
   const shareFields = { share_type, data_id: record.id }
   return { shareFields, storedShare: book.first(share, shareFields) }
 }
-/**
- * Creates a key that can't be guessed. So wrong keys aren't counted, which would also block other customers behind the same
- * address.
- */
+
+/** Creates a key that can't be guessed, so requests with wrong keys need no limit. */
 const createShareKey = () => randomBytes(16).toString('hex')
 
 export const UserService = {
@@ -48,7 +46,7 @@ export const UserService = {
     if (storedShare) context.book.save(share, { share_key: createShareKey() }, storedShare.id)
   }),
 
-  /** Returns what the page of a shared record shows to everybody who has its link. */
+  /** Returns what the page of a shared record shows to anyone with its link. */
   GetSharedRecord: publicAction(({ share_key = '' }, base) => {
     const actor = { user: { id: 0, name: '' }, now: base.now }
     const [found] = new Book(base.db, companiesBookId, actor).query<{ id: number; book: number }>(
@@ -65,7 +63,7 @@ export const UserService = {
     return {
       SharedInfo: {
         company_name: context.settings.company_name,
-        // Nobody outside sees a correction before it is approved.
+        // A correction is shown only after its approval.
         ...describeForOthers(context, kind, context.book.versionInEffect(kind, record)),
       },
     }

@@ -449,7 +449,7 @@ test('copied sub-accounts have the same approvers in both books', () => {
   const { BookList } = clerk.ask('UserService.GetBookList')
   expect(BookList.map(({ todo_count }: any) => todo_count)).toEqual([0, 1])
 
-  // The other book keeps approvers of its own, also if this one has separate approvers for projects.
+  // Approvers that were set in the other book stay, also if this book has separate approvers for projects.
   const setting = (of: Book) => of.first(auditSetting, { workflow_type: approvalCodes.expense })!
   const own = {
     dept_audit_user_list: [{ item_id: department_id, user_list: [{ user_id: company.addUser().id }] }],

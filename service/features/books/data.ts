@@ -57,8 +57,8 @@ function parseSelectedDatasets(module_list = ''): Dataset[] {
 
 export const UserService = {
   /**
-   * The datasets that can be cleared, by module. None is checked, so that nobody clears what he hasn't chosen. If the request
-   * contains a selection, `in_the_way` says why it can't be cleared, so that the user knows before a code is sent.
+   * The datasets that can be cleared, by module. None is preselected, so that users clear only what they have
+   * chosen. If the request contains a selection, `in_the_way` says why it can't be cleared, before a code is sent.
    */
   GetBookModuleList: adminAction(({ module_list }, { db, book }) => {
     const modules = [...new Set(datasetEntries.map(([, { module }]) => module))]

@@ -62,7 +62,7 @@ test('a customer who gets a member card keeps his record, with his advance', () 
   expect(add('李强', '135 1111 0003', form)).toBe(payee_id)
   const { MemberInfo } = member('GetMemberInfo', { memberId: payee_id })
   expect(MemberInfo).toMatchObject({ level_name: '9折', remark: '老客户', address: '翠湖路2号' })
-  // The settlement page of his orders offers this balance.
+  // The settlement page of the customer's orders offers this balance.
   expect(ask('FinanceService.GetPreReceivePayBalance', { payee_id, op_type: 1 }).Balance).toBe('500.00')
 })
 

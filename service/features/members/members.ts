@@ -51,9 +51,11 @@ const toMemberRow = ({ id, revision, customer_name, level_name, mobile, sex, bir
 })
 
 /**
- * Returns the customer with the name and the phone number of a new member, if he isn't a member yet. Customers that the user can't
- * see or may not change are left out, and so are disabled ones. So are customers without any bill or order: they could be deleted
- * together with the card.
+ * Returns the customer with the name and the phone number of a new member, who then gets the card. These customers are left
+ * out:
+ * - members and disabled customers
+ * - those that the user can't see or may not change
+ * - those without any bill or order, since they could be deleted together with the card
  */
 function findCustomerWithoutCard(
   book: Book,
@@ -114,7 +116,7 @@ export const MemberService = {
     }
   }),
 
-  /** A customer who gets a member card keeps his record, with his debts and advances. */
+  /** A customer who gets a member card keeps the same record, with all debts and advances. */
   SaveMember: actionWithRight(
     addOrEditRight('member_list', 'memberId'),
     ({ memberId, ...fields }, { book }) => {

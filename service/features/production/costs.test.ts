@@ -193,7 +193,7 @@ test('a corrected purchase price reaches the material, the products made of it, 
   issue()
   receive()
   complete()
-  // A pack of soil contains a stand, and a stand that is painted later contains a pack of soil.
+  // Soil is made of a stand, and another stand is then made of soil.
   const wrap = (product_id: number, material: number) => {
     const task_id = shop.begin({ product_id, unit: '', quantity: 1, material_data: [line(material, 1)] })
     pick(task_id, 1, 1)
@@ -213,7 +213,7 @@ test('a corrected purchase price reaches the material, the products made of it, 
   const work = costOfSale() - (4 * 145 + 15)
   correctPrice(shop, purchaseId, 14.5)
   expect(costOfSale()).toBe(4 * 14.5 + 15 + work)
-  // The first task now contains a product that was made of its own: the update of their costs ends nevertheless.
+  // The first task now uses a stand that was made of its own product. The update of their costs has to end.
   make('task_material_picking', {
     task_id: packing,
     op_type: 2,

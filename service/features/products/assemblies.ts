@@ -143,7 +143,7 @@ function assemblyAction(op_type: AssemblyType) {
     }
     if (!counts.length) refuse('请输入库存操作数量')
     const { id: product_id, assemble_list } = assembled
-    // Products are taken apart into what they were made of, even if new ones have other parts now.
+    // Sets that are taken apart return the parts that they were assembled from. New sets may have other parts now.
     const [lastAssembly] = book.withHiddenRecords.all(assembly, {
       where: { product_id, op_type: assemblyTypes.assemble },
       order: '-id',

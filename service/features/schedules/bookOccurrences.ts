@@ -5,13 +5,13 @@ import {
   type Book,
   type Values,
   notifyCreator,
+  wasCreatorNotified,
   pickFields,
   markMessagesRead,
   formatAmount,
   refuse,
 } from '../../core'
 import type { ScheduledJob } from '../../due'
-import { wasCreatorNotified } from '../../core/messages'
 import { counterparty } from '../../records/masterData/counterparties'
 import { project } from '../../records/masterData/projects'
 import { saveBill } from '../../records/money/billEntry'

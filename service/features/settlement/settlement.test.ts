@@ -395,7 +395,7 @@ test.each(sideNames)('an overpaid debt stays overpaid after the company forbids 
   for (const id of [createdBill, exact]) ask(save, { [billId]: id, detail: '更正' })
   pass(createdBill)
   expect(openAmounts(second)).toEqual([-20])
-  // The other bill stays in effect while it awaits approval. So nobody can pay its debt twice.
+  // The corrected bill stays in effect while it awaits approval, so its debt can't be paid twice.
   expect(() => settle(50, { [fourth]: 50 })).toThrow('余额为0.00')
   pass(exact)
   expect(openAmounts(fourth)).toEqual([0])

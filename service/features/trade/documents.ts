@@ -410,9 +410,11 @@ function saveRemarks(context: Context, fields: RequestFields) {
     updateCommissions(book, changed, { number: document.order_no, isReturn: isReturn(document) })
   if (hasNewSeller) updateReturns(book, changed, document)
   updateMovedGoods(book, document, changed)
-  redateMoney(book, side, changed, document.date)
-  if (isSale && changed.date !== document.date) redateCardEntries(book, changed)
-  if (changed.date !== document.date) updateCosts(book, side.kind, changed)
+  if (changed.date !== document.date) {
+    redateMoney(book, side, changed, document.date)
+    if (isSale) redateCardEntries(book, changed)
+    updateCosts(book, side.kind, changed)
+  }
   logOperation(book, `修改${side.kind.variantTitles![parseDocumentType(document)]}备注`, document.order_no)
 }
 

@@ -257,12 +257,10 @@ test('the first price reaches the latest sales at once and older ones in steps, 
   expect(costs()).toEqual([0, 140, -70, 140])
   stock('RevokePurchase', { purchaseId: wrong })
   // The second price doesn't change what the first one still has to reach.
-  for (const [day, purchase_price] of [
-    [11, 7],
-    [12, 8],
-  ])
-    // prettier-ignore
-    pay(buy(0, { date: `2026-03-${day}`, product_data: [line(5, { ...stand, purchase_price })] }), 0)
+  for (const [index, purchase_price] of [7, 8].entries()) {
+    const date = `2026-03-${11 + index}`
+    pay(buy(0, { date, product_data: [line(5, { ...stand, purchase_price })] }), 0)
+  }
   finishUpdate()
   expect(costs()).toEqual([0, 14, -7, 14])
 })

@@ -1,7 +1,8 @@
 import { type Book, type Rights, accountBook, parseList, refuse } from '../../core'
 
 /**
- * Returns the rights of a sub-account or a role in the checked books, by the ids of the books. `rights` are those that it has had.
+ * Returns the rights of a sub-account or a role in the checked books, by the ids of the books.
+ * - `rights`: the rights before the change.
  * - `book_list`: all books as the form sends them. Refused if none is checked.
  */
 export function selectBooks(

@@ -26,9 +26,10 @@ export function findContractToDeliver(
 }
 
 /**
- * Returns the prices for the lines that a contract still has to deliver, if a user has entered the amount of the contract. `amount`
- * is what earlier deliveries haven't charged of it, before discount. The lines share it, so that the orders add up to what is
- * paid. The shares are in proportion to the agreed amounts, or to the usual prices of the goods if the lines have no prices.
+ * Returns the prices for the lines that a contract still has to deliver, if a user has entered the amount of the contract. The
+ * lines share what earlier deliveries haven't charged, so that the orders add up to what is paid.
+ * - The shares are in proportion to the agreed amounts, or to the usual prices of the goods if the lines have no prices.
+ * - `amount`: what earlier deliveries haven't charged, before discount.
  */
 export function divideContractAmount(
   book: Book,

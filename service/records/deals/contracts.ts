@@ -60,8 +60,8 @@ const toPricedLine = ({ sale_price: price, tax_rate: rate, quantity }: ContractL
 })
 
 /**
- * Returns whether goods of a contract were delivered, or money was booked for it. If so, the contract's approval can't be revoked.
- * Reopened orders and rejected bills don't count.
+ * Returns whether goods of a contract were delivered, or money was booked for it. If so, the contract's approval can't be
+ * revoked. Reopened orders and rejected bills don't count.
  */
 export const hasDeliveriesOrBills = (book: Book, { id }: Pick<Contract, 'id'>) =>
   book.withHiddenRecords.query(
@@ -92,7 +92,8 @@ function defineContractKind(side: 'sales' | 'purchase', title: string, approvalC
     const commissionBasis = `${goods} ${sales_employee_id}`
     const hasSameGoods = line.reckoned.startsWith(`${goods} `)
     if (hasSameGoods) {
-      // The amounts stay. A new salesperson takes the place of the former one, but not of somebody who was entered for the line.
+      // The amounts stay. A new salesperson of the contract replaces the former one, but not an employee who was entered for the
+      // line.
       const isFormerSeller = line.reckoned === `${goods} ${line.sales_employee_id}`
       const seller = isFormerSeller && { sales_employee_id, sales_employee_name }
       return { ...line, cost, cost_said, ...seller, reckoned: commissionBasis }

@@ -27,8 +27,8 @@ export const canSeeProfit = (context: Context, module: ModuleKey) =>
   context.hasRight(moneyRight(module, 'viewfinanceinfo')) && priceVisibility(context).purchase
 
 /**
- * Returns the cost of one unit of a line for the pages that edit costs or commissions. They send all lines back: a cost was only
- * entered if it differs from `shown_price`. Others may have been calculated again meanwhile.
+ * Returns the cost of one unit of a line for the pages that edit costs or commissions. They send all lines back. Only a
+ * `purchase_price` that differs from `shown_price` was entered by the user. Others may be outdated by then.
  */
 export const toCostFields = (cost: number) => ({ purchase_price: cost, shown_price: cost })
 

@@ -115,8 +115,8 @@ interface ProductWithFormerParts {
 }
 
 /**
- * Returns the new value of `former_parts`. Call it each time before a product with parts is stored. What was sold before today had the
- * parts that the product had when the day began.
+ * Returns the new value of `former_parts`. Call it each time before a product with parts is stored. Sets that were sold before
+ * today consist of the parts that the product had when the day began.
  */
 function mergeFormerParts(
   { id, add_time, former_parts }: ProductWithFormerParts,

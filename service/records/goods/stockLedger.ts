@@ -52,7 +52,7 @@ function describePlace(book: Book, { item, party }: StockPlace): string {
   return `[${nameOf('product', item)}]在${nameOf('warehouse', party)}`
 }
 
-/** Returns whether goods cost the average of those that are in stock. Then costs also depend on the quantities that have moved. */
+/** Returns whether goods cost the average of those in stock. Then costs also depend on the quantities that have moved. */
 export const hasAverageCosts = ({ settings }: Book) =>
   settings.sales_order_cost_type === costTypes.averagePurchase
 

@@ -189,10 +189,10 @@ function getStockMovement(
   const count = stockMovementQuantity({ product_type, quantity, ratio })
 
   const sellingWarehouseId = book.find(sales, orderId)?.warehouse_id
-  const isSeller = ({ id }: { id: number }) => Number(id === sellingWarehouseId)
+  const isSeller = ({ id }: { id: number }) => id === sellingWarehouseId
   const warehouses = book
     .all(warehouse, { where: { status: warehouseStatuses.inUse }, order: 'sort_id' })
-    .toSorted((a, b) => isSeller(b) - isSeller(a))
+    .toSorted((a, b) => Number(isSeller(b)) - Number(isSeller(a)))
   const hasGoods = ({ id: party }: { id: number }) =>
     balance(book, 'stock', { item: product_id, party }).quantity >= count
   const source = warehouses.find(hasGoods) ?? warehouses[0]

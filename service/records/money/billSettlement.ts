@@ -226,7 +226,7 @@ function settleRelatedDebt(
 /**
  * Settles open debts of the counterparty with a bill: first those that the bill has settled before, then the others if
  * `settlesOpenDebts` is true. A payment whose amount hasn't changed keeps its debts, if others haven't paid them meanwhile.
- * Refuses if there are no open debts any more, because somebody else has entered the same payment.
+ * Refuses if there are no open debts any more, because another user has entered the same payment.
  */
 function settleAutomatically(
   { ledger, debt: debtTitle }: SettlementSide,

@@ -34,8 +34,10 @@ export function saveDebt({ book }: Context, side: DebtSide, fields: Record<strin
 }
 
 /**
- * Refuses to delete a debt, to reduce it or to change its counterparty if a bill that settles it could then no longer be approved.
- * Call it after the change. `debt` is the debt as it was before, `changed` as it is now. A deleted debt has no `changed`.
+ * Refuses to delete a debt, to reduce it or to change its counterparty if a bill that settles it could then no longer be
+ * approved. Call it after the change.
+ * - `debt`: the debt as it was before.
+ * - `changed`: the debt as it is now, or undefined if it was deleted.
  */
 export function requireRoomForPendingSettlements(
   book: Book,

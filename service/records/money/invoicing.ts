@@ -23,7 +23,7 @@ for (const { uninvoicedLedger, unneededLedger } of Object.values(invoiceLedgers)
 export const invoiceFields = {
   is_need_invoice: int,
   /**
-   * Amount to which `is_need_invoice` doesn't apply. If the record needs no invoice, this amount was invoiced all the same. If
+   * Amount to which `is_need_invoice` doesn't apply. If the record needs no invoice, this amount was invoiced nonetheless. If
    * a debt needs one, this amount is invoiced with its payments.
    */
   invoiced_amount: money,

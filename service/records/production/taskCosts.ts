@@ -248,8 +248,8 @@ const findLockedMoves = (book: Book, task: Pick<Task, 'id'>): Set<number> =>
 /**
  * Calculates the prices in all stock movements of a task again, except for those that a user has entered:
  * - Material costs what it did when it was issued.
- * - Products share the cost of the task without its by-products. What they cost more or less than those received in locked periods,
- *   the others make up for.
+ * - Products share the cost of the task without its by-products. Those in locked periods keep their prices. The others bear the
+ *   difference.
  * - Returned goods cost the average of those that were there.
  */
 export function updateTaskCosts({ withHiddenRecords: book }: Book, taskId: number): void {

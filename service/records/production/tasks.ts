@@ -157,8 +157,8 @@ export const taskMaterial = defineKind(
     ...plannedLineFields,
     purchase_price: price,
     /**
-     * 1 if the user has entered the price, which can be 0. Otherwise the form has filled it in, and the material costs what it does
-     * on the day of its issue.
+     * 1 if the user has entered the price, which can be 0. Otherwise the form has filled it in, and the material costs what it
+     * does on the day of its issue.
      */
     has_entered_price: int,
     /** Quantity issued so far. `returned` and `used` are below 0. */

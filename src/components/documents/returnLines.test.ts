@@ -41,7 +41,7 @@ test('partial returns refund carriage and discount in proportion, and the last o
   }
   expect(taken).toEqual({ carriage: 10, discount_amount: 25 })
   expect(calculateReturnedCharges(toReturnableOrder(order), [])).toEqual({ carriage: 0, discount_amount: 0 })
-  // Nobody gets money back that he hasn't paid.
+  // What was written off isn't paid back.
   expect(toReturnableOrder({ ...order, written_off: '-30.00' }).discount_amount).toBe(55)
 
   // The remote services only send the returned quantities.

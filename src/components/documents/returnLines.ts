@@ -104,10 +104,10 @@ export function linkReturnLines(
   /** Returns the line linked to a line of the order, or undefined if it is linked already or the order has none for it. */
   const linkToOrder = (line: GoodsLine) => {
     if (line.gid) return undefined
-    const hasSameUnit = ({ unit }: Row) => Number(unit === line.unit)
+    const hasSameUnit = ({ unit }: Row) => unit === line.unit
     const orderLine = (order.product_list as Row[])
       .filter(({ id, product_id }) => isSameValue(product_id, line.id) && !linkedKeys.has(linkKey(id, line)))
-      .sort((a, b) => hasSameUnit(b) - hasSameUnit(a))
+      .sort((a, b) => Number(hasSameUnit(b)) - Number(hasSameUnit(a)))
       .map((each) => inUnitOf(line, each))
       .find(({ quantity }) => quantity > 0)
     if (!orderLine) return undefined

@@ -77,9 +77,17 @@ export interface GoodsLine {
   payee_project_name?: string
 }
 
-/** Returns how many base units one of the line's unit holds. Stored lines contain it, picked ones have it in `unit_list`. */
-export const unitRatio = ({ ratio, unit, unit_list }: Partial<GoodsLine>) =>
-  Number(ratio ?? unit_list?.find(({ vice_unit }) => vice_unit === unit)?.ratio) || 1
+/**
+ * Returns how many base units one of the line's unit holds. Stored lines contain it, picked ones have it in `unit_list`.
+ * Undefined if the service hasn't sent it.
+ */
+export function findUnitRatio({ ratio, unit, unit_list }: Partial<GoodsLine>): number | undefined {
+  const known = ratio ?? unit_list?.find(({ vice_unit }) => vice_unit === unit)?.ratio
+  return known === undefined ? undefined : Number(known) || 1
+}
+
+/** Returns how many base units one of the line's unit holds, or 1 if that is unknown. */
+export const unitRatio = (line: Partial<GoodsLine>) => findUnitRatio(line) ?? 1
 
 export interface MergeRules<Line extends GoodsLine = GoodsLine> {
   /** Label of the quantity, such as 出货数, for error messages. */

@@ -2,18 +2,8 @@ import { type ComeTypeCode, comeTypeOf } from '@/shared/comeTypes'
 import { roundTo6Digits } from '@/common/numbers'
 import { callService } from '@/common/serviceClient'
 import { StockServiceUrl } from '@/shared/services'
-import { stockCountChanges, type GoodsLine } from '@/components/lines/mergeLines'
+import { findUnitRatio, stockCountChanges } from '@/components/lines/mergeLines'
 import type { FormLines } from '@/components/lines/useFormLines'
-
-/**
- * Returns how many base units one of the line's unit holds. Stored lines contain it, picked ones have it in their list of units.
- * Undefined if it is unknown: only the local service sends it.
- */
-function ratioOf({ ratio, unit, unit_list, is_multi_unit }: GoodsLine) {
-  const known = ratio ?? unit_list?.find(({ vice_unit }) => vice_unit === unit)?.ratio
-  if (known === undefined && Number(is_multi_unit) !== 0) return undefined
-  return Number(known) || 1
-}
 
 /**
  * Reloads the stock that the lines of a form show. Call it when the form's warehouse has changed. `comeType` is the code of the
@@ -35,7 +25,8 @@ export async function refreshLineStock(
       const hasWarehouseChanged = warehouse_id !== form.warehouse_id // while the request was under way
       if (!reply || hasWarehouseChanged) return
       lines.rows.forEach((line, index) => {
-        const ratio = ratioOf(line)
+        const hasOneUnit = Number(line.is_multi_unit) === 0
+        const ratio = findUnitRatio(line) ?? (hasOneUnit ? 1 : undefined)
         if (line.id !== productId || !ratio) return
         const stockInLineUnit = roundTo6Digits(Number(reply.stock_count) / ratio)
         lines.change(index, stockCountChanges(line, stockInLineUnit))
