@@ -74,8 +74,8 @@ export type OwnedInput<S extends Shape> = ClientInput<S> & { id?: number | strin
 interface SaveOptions<S extends Shape> {
   /** Saves a draft, which isn't in effect and which needs no approval yet. */
   draft?: boolean
-  /** Leaves an approved record approved, because others depend on it already. */
-  keepsApproval?: boolean
+  /** Returns whether the changed record needs no new approval, because others depend on it already. */
+  keepsApproval?: (changed: StoredRecord<S>) => boolean
   /** Values of the server-only fields, which the input can't set. */
   serverOnly?: Input<S>
   /** The record on which a new one is based, such as the sale of a return. What it references may be hidden from the user. */
@@ -315,7 +315,7 @@ export class Book {
     kind: Kind<S>,
     input: ClientInput<S>,
     id: number | string = 0,
-    { draft = false, keepsApproval = false, serverOnly = {}, source }: SaveOptions<S> = {},
+    { draft = false, keepsApproval, serverOnly = {}, source }: SaveOptions<S> = {},
   ): StoredRecord<S> {
     const old = Number(id) > 0 ? this.get(kind, id, { includeDeleted: kind.canBeRestored }) : undefined
     if (old) this.#requireChangeable(kind, old, '修改')
@@ -327,8 +327,9 @@ export class Book {
     // Without a change, the approval stays as it is.
     if (isCorrection && isApproved(old) && isDeepStrictEqual(record, old)) return old
 
+    const keepsHistory = draft || !!keepsApproval?.(record)
     const approval =
-      kind.approvalCode && !draft && !keepsApproval
+      kind.approvalCode && !keepsHistory
         ? startApproval(this.withHiddenRecords, kind, record, oldHistory)
         : undefined
     if (approval && isCorrection) {
@@ -342,7 +343,7 @@ export class Book {
       audit_status: draft ? auditStatuses.draft : submittedStatus,
       ...this.#attachToParent(kind, record),
     }
-    const saved = this.#write(kind, changed, draft || keepsApproval ? oldHistory : approval)
+    const saved = this.#write(kind, changed, keepsHistory ? oldHistory : approval)
 
     const { nameField } = kind
     if (!old) relinkSettings(this.withHiddenRecords, kind, saved)

@@ -1,12 +1,5 @@
 // The parts of the core that the features of the service use.
-export {
-  approvalStatusText,
-  approvalTrail,
-  auditSetting,
-  canDecide,
-  isApprover,
-  type Approval,
-} from './approvals'
+export { approvalStatusText, approvalTrail, auditSetting, canDecide, type Approval } from './approvals'
 export {
   allowedActions,
   approveOrReject,

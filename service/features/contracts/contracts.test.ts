@@ -289,7 +289,8 @@ test('the last delivery charges the rest of a contract, also if its total or the
 test('the rest of an approved contract can be cancelled after a delivery, if the company allows changes', () => {
   const { ask, addUser, book, sign, service, info, stock, head } = openWithContract()
   const user_list = [{ user_id: book.actor.user.id, user_name: '', audit_user_group_id: 0 }]
-  book.save(auditSetting, { workflow_type: 3001, audit_mode: 1, audit_user_list: user_list })
+  const setting = { workflow_type: 3001, audit_mode: 1, audit_user_list: user_list }
+  const { id: settingId } = book.save(auditSetting, setting)
   const contractId = sign({ discount_amount: 0 })
   service('AuditContract', { contractId, auditType: 1 })
   const [due] = info({ contractId, is_deliver: 1 }).product_list
@@ -303,16 +304,19 @@ test('the rest of an approved contract can be cancelled after a delivery, if the
   reduce(4)
   expect(info({ contractId })).toMatchObject({ deliver_status: 4, amount_balance: '45.20' })
 
-  // What the approvers haven't seen needs one of them: more money, or another customer.
+  // What the approvers haven't seen needs their approval: more money, or another customer.
   const payee_id = book.save(counterparty, { customer_name: '王五' }).id
   const clerk = addUser(rightsFor(['contract_list1'], ['edit']))
   const change = (as: Ask, quantity: number, fields: object = {}) =>
     service('SaveContract', { contractId, status: 1, ...fields, product_data: [{ ...due, quantity }] }, as)
-  expect(() => change(clerk.ask, 4000)).toThrow('只有审核人')
-  expect(() => change(clerk.ask, 4, { payee_id })).toThrow('只有审核人')
+  expect(() => change(clerk.ask, 4000)).toThrow('重新送审')
+  expect(() => change(clerk.ask, 4, { payee_id })).toThrow('重新送审')
   change(clerk.ask, 4, { remark: '已电话确认' })
   change(ask, 5)
   expect(info({ contractId })).toMatchObject({ total_amount: '56.50', remark: '已电话确认' })
+  const both = [...user_list, { ...user_list[0]!, user_id: clerk.id }]
+  book.save(auditSetting, { is_one_approve: 2, audit_user_list: both }, settingId)
+  expect(() => change(ask, 6)).toThrow('重新送审')
   expect(() => service('DeleteContract', { contractId })).toThrow()
 })
 
@@ -349,7 +353,7 @@ test('a purchase contract that is partly paid costs no more than its approvers h
   const clerk = addUser(rightsFor(['contract_list2'], ['edit']))
   const change = (quantity: number) =>
     service('SaveContract', { contractId, status: 1, product_data: [{ ...agreed, quantity }] }, clerk.ask)
-  expect(() => change(1000)).toThrow('只有审核人能增加金额')
+  expect(() => change(1000)).toThrow('不能增加金额')
   change(9)
   expect(info({ contractId })).toMatchObject({ total_amount: '90.00', amount_balance: '89.00' })
 })

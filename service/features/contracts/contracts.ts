@@ -1,4 +1,4 @@
-import { auditStatuses, isApproved } from '../../../src/shared/approvals'
+import { auditDecisions, auditStatuses, isApproved } from '../../../src/shared/approvals'
 import {
   contractAmountTypes,
   documentTypes,
@@ -22,9 +22,10 @@ import {
   type RequestFields,
   type Right,
   allowedActions,
+  approveOrReject,
+  canDecide,
   toLinkRow,
   balance,
-  isApprover,
   isReservedForCreator,
   parseList,
   logOperation,
@@ -78,10 +79,12 @@ function saveContract({ book }: Context, { contractId, product_data, ...fields }
     : undefined
   const hasNewChanges = priceChanges && priceChanges.length > stored!.quoted_price_list.length
   const isInUse = !!stored && isApproved(stored) && hasDeliveriesOrBills(book, stored)
-  const saved = book.save(kind, { ...fields, product_list }, stored?.id, {
+  let saved = book.save(kind, { ...fields, product_list }, stored?.id, {
     draft: fields.status === String(contractSaveStatuses.draft),
-    // A contract that awaits approval has nothing to deliver or to pay.
-    keepsApproval: isInUse,
+    // A contract that awaits approval has nothing to deliver or to pay. So one in use stays approved, as long as it costs no more
+    // than its approvers have agreed to, and has the same counterparty.
+    keepsApproval: ({ total_amount, payee_id }) =>
+      isInUse && total_amount <= stored.total_amount && payee_id === stored.payee_id,
     serverOnly: {
       contract_no: stored?.contract_no ?? book.nextNumber('HT'),
       // Undefined fields stay as they were.
@@ -89,14 +92,11 @@ function saveContract({ book }: Context, { contractId, product_data, ...fields }
       quote_status: hasNewChanges ? quoteStatuses.changed : undefined,
     },
   })
+  // Otherwise an approver who changes it has to approve it at once.
+  if (isInUse && canDecide(book.approval(kind, saved.id), book.actor.user.id))
+    saved = approveOrReject(book, kind, saved.id, { auditType: String(auditDecisions.approve) })
   if (!isApproved(saved) && hasDeliveriesOrBills(book, saved))
-    refuse('该合同已交付或已处理财务,不能改为草稿或重新审核')
-  // The approvers have agreed to the former amount and counterparty.
-  const needsApprover =
-    isInUse && (saved.total_amount > stored.total_amount || saved.payee_id !== stored.payee_id)
-  const approval = needsApprover && book.approval(kind, saved.id)
-  if (approval && !isApprover(approval, book.actor.user.id))
-    refuse('该合同已交付或已处理财务,只有审核人能增加金额或更换来往单位')
+    refuse('该合同已交付或已处理财务,不能改为草稿,也不能增加金额或更换来往单位后重新送审')
   requireUniqueCustomFields(book, kind, saved)
   if (side === tradeSides.sales) {
     updateContractCommissions(book, saved)
