@@ -142,13 +142,20 @@ export const userDefaults = {
   payee_selector_type: { ...int, default: partyPickerFilters.all },
 }
 
+/** Rights of a sub-account or a role, by the book's id. */
+const rightsByBook = {
+  rights: jsonValue<Record<number, Rights>>({}),
+  /** The rights before the last change of the books. They apply again if a book is given back. */
+  former_rights: jsonValue<Record<number, Rights>>({}),
+}
+
 /**
  * A role: rights in account books, by the book's id. Users have the rights of their role if the company works with roles.
  * Templates have rights under the id 0, from which they are copied.
  */
 export const role = defineKind(
   'role',
-  { role_name: text, remark: text, is_template: int, rights: jsonValue<Record<number, Rights>>({}) },
+  { role_name: text, remark: text, is_template: int, ...rightsByBook },
   {
     title: '角色',
     dataset: false,
@@ -183,8 +190,7 @@ export const user = defineKind(
     book_id: int,
     /** The tiles on the home page, if the user has chosen any. */
     home_grid: jsonValue<{ module_id: string; module_name: string }[]>([]),
-    /** Rights of a sub-account, by the book's id. */
-    rights: jsonValue<Record<number, Rights>>({}),
+    ...rightsByBook,
     /** Restrictions of what a sub-account can see, by the book's id. */
     scopes,
     ...userDefaults,

@@ -1,7 +1,7 @@
 import { type Actions, type Context, adminAction } from '../../actions'
 import { type RequestFields, type Role, accountBook, refuse, role } from '../../core'
 import { changeAccessAndReassignApprovals, creatorName } from '../../records/office/users'
-import { selectBooks } from './bookAccess'
+import { allRightsByBook, selectBooks } from './bookAccess'
 import { parseRightsTree, buildRightsTree } from './rightsTree'
 
 // Roles and templates of rights. Both are records of the kind `role`. A role has rights for each book by its id, a template
@@ -13,7 +13,7 @@ const templateRightsId = 0
 /** Converts a role into a reply. Without one, returns the default values for a new role. */
 function toRoleReply(context: Context, storedRole: Role | undefined) {
   const { company } = context
-  const { rights: _, ...fields } = storedRole ?? { ...role.defaults, id: 0 }
+  const { rights: _, former_rights: __, ...fields } = storedRole ?? { ...role.defaults, id: 0 }
   return {
     ...fields,
     user_name: storedRole ? creatorName(company, storedRole) : '',
@@ -51,11 +51,11 @@ export const UserService = {
     RoleInfo: toRoleReply(context, findRole(context, fields)),
   })),
 
-  /** Returns the rights in the selected book, or those of a template. */
+  /** Returns the rights of a role in the selected book, also if it was taken away, or those of a template. */
   GetRoleValueList2: adminAction(({ currentRoleId }, context) => {
     const storedRole = findRole(context, { role_id: currentRoleId })
     const bookId = storedRole?.is_template ? templateRightsId : context.book.id
-    return { role_value_list: buildRightsTree(storedRole?.rights[bookId]) }
+    return { role_value_list: buildRightsTree(storedRole && allRightsByBook(storedRole)[bookId]) }
   }),
 
   SaveRole_Step1: adminAction((fields, context) => {
@@ -69,8 +69,8 @@ export const UserService = {
   SaveRole_Step2: adminAction((fields, context) => {
     const { company } = context
     const storedRole = findRole(context, fields) ?? refuse('角色不存在或已被删除')
-    const rights = selectBooks(company, storedRole.rights, fields.book_list)
-    changeAccessAndReassignApprovals(context, () => void company.patch(role, storedRole.id, { rights }))
+    const changes = selectBooks(company, storedRole, fields.book_list)
+    changeAccessAndReassignApprovals(context, () => void company.patch(role, storedRole.id, changes))
   }),
 
   SaveRole_Step3: adminAction((fields, context) => {

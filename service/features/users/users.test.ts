@@ -8,6 +8,7 @@ import {
   logOperation,
   canDecide,
   message,
+  role,
   sessions,
   user,
 } from '../../core'
@@ -235,6 +236,35 @@ test('switching between rights of users and rights of roles keeps both', () => {
   ask('UserService.SaveUser_Step1', { id, user_name: 'xiaohe', real_name: '小禾', role_id })
   mode(1)
   expect(granted()).toEqual(rights)
+})
+
+test.each([
+  ['User', 'id', 'GetRoleValueList', 'currentUserId'],
+  ['Role', 'role_id', 'GetRoleValueList2', 'currentRoleId'],
+])('who loses a book and gets it back has the same rights there: %s', (name, idField, load, loadedId) => {
+  const { book } = company
+  const other = company.company.save(accountBook, { book_name: '门店' }).id
+  const addRole = () =>
+    ask('UserService.SaveRole_Step1', { role_id: 0, role_name: '会计', remark: '' }).RoleInfo
+  const { id } = name === 'User' ? addUser() : addRole()
+  const open = (...ids: number[]) =>
+    ask(`UserService.Save${name}_Step2`, {
+      [idField]: id,
+      book_list: ids.map((book_id) => ({ book_id, is_checked: 1 })),
+    })
+  const loadTree = () => ask(`UserService.${load}`, { [loadedId]: id, book_id: book.id }).role_value_list
+  open(book.id, other)
+  const granted = checkRights(loadTree(), 'income_list.show')
+  ask(`UserService.Save${name}_Step3`, { [idField]: id, role_values: granted })
+  const { company: records } = company
+  const rights = () => (name === 'User' ? records.get(user, id) : records.get(role, id)).rights
+  open(other)
+  expect(rights()).toEqual({ [other]: {} })
+  // The form may load the rights before the book is given back.
+  expect(loadTree()).toEqual(granted)
+  open(other)
+  open(book.id)
+  expect(rights()).toEqual({ [book.id]: rightsFor(['income_list'], ['show']) })
 })
 
 test('data permissions restrict the lists and totals of a user', () => {

@@ -37,7 +37,7 @@ import {
   displayName,
   logUserChange,
 } from '../../records/office/users'
-import { selectBooks } from './bookAccess'
+import { allRightsByBook, selectBooks } from './bookAccess'
 import { parseRightsTree, buildRightsTree } from './rightsTree'
 
 // The users of a company: their data, the books that they can open, and their rights and approvals in each book.
@@ -184,16 +184,17 @@ export const UserService = {
 
   SaveUser_Step2: adminAction(({ id, book_list }, context) => {
     const { company } = context
-    const rights = selectBooks(company, company.get(users, id).rights, book_list)
+    const changes = selectBooks(company, company.get(users, id), book_list)
     logUserChange(company, Number(id), '修改可用账本')
-    changeAccessAndReassignApprovals(context, () => void company.patch(users, Number(id), { rights }))
+    changeAccessAndReassignApprovals(context, () => void company.patch(users, Number(id), changes))
   }),
 
-  /** Returns the rights of a user in the selected book. */
+  /** Returns the rights of a user in the selected book, also if it was taken away from him. */
   GetRoleValueList: signedInAction(({ currentUserId }, context) => {
     const { user, book } = context
     const account = Number(currentUserId) === user.id ? user : getManageableUser(context, currentUserId)
-    return { role_value_list: buildRightsTree(sessions.rightsInBook(account, book.id)) }
+    const rights = allRightsByBook(account)
+    return { role_value_list: buildRightsTree(sessions.rightsInBook({ ...account, rights }, book.id)) }
   }),
 
   SaveUser_Step3: adminAction(({ id, role_values }, context) => {

@@ -24,8 +24,6 @@ interface Options<Value> {
  * - `switchTo(book)`: saves the value of the selected book and shows another book at once, even if saving fails.
  * - `setValue(value)`: replaces the value of the selected book, without saving it.
  * - `saveCurrent()`: saves the value of the selected book. Returns the result of `save`, or undefined without a value.
- * - `updateBooks(checkedBooks)`: call it after the user has saved which books are checked. The service deletes the values
- *   of unchecked books. So the value of a book that is checked again is saved again.
  */
 export function useValuePerBook<Value extends object>({ load, save }: Options<Value>) {
   const values = reactive(new Map<string, Value>()) as Map<string, Value>
@@ -44,13 +42,6 @@ export function useValuePerBook<Value extends object>({ load, save }: Options<Va
     if (loaded && !values.has(key)) values.set(key, loaded)
     if (!loaded && id.value === key) hasFailed.value = true
   }
-  const removedBooks = new Set<string>()
-  async function updateBooks(checkedBooks: BookOption[]) {
-    const checked = new Set(checkedBooks.map(({ book_id }) => String(book_id)))
-    for (const [key, value] of values)
-      if (!checked.has(key)) removedBooks.add(key)
-      else if (removedBooks.delete(key)) await save(key, value)
-  }
   const saveCurrent = () => (value.value && book.value ? save(book.value.book_id, value.value) : undefined)
   return reactive({
     book,
@@ -59,7 +50,6 @@ export function useValuePerBook<Value extends object>({ load, save }: Options<Va
     hasFailed,
     show,
     saveCurrent,
-    updateBooks,
     /** Replaces the value of the selected book. */
     setValue: (next: Value) => void values.set(id.value, next),
     /** Saves the current value and selects another book. For the selected book, loads its value again if that has failed. */
