@@ -227,10 +227,10 @@ export function notifyAboutApproval(
   const type = messageTypesByKind[kind.name]?.request ?? messageTypes.general
   const unread = book.all(message, { where: { about_id: record.id, type, is_read: 0 } })
   const isRequest = ({ title }: (typeof unread)[number]) => title.includes(requestTitle)
-  // A request is obsolete for the user who has just saved the record, and for approvers who no longer have to decide.
+  // A request is obsolete once the record has changed, and for approvers who no longer have to decide.
   const isObsolete = (each: (typeof unread)[number]) =>
     !awaitsDecision ||
-    (!previousApprovers && each.reader_id === user.id) ||
+    (!previousApprovers && (isRequest(each) || each.reader_id === user.id)) ||
     (isRequest(each) && !hasTurn(each.reader_id))
   for (const each of unread) if (isObsolete(each)) book.patch(message, each.id, { is_read: 1 })
   // So is a summary, once its reader has nothing left to decide.
@@ -256,10 +256,12 @@ export function notifyAboutApproval(
   if (record.audit_status === auditStatuses.draft) return
   const hasPassed = isApproved(record) && !record.is_recyclebin && !outcome
   const readers = recipients.map((recipient) => findReader(book, recipient))
-  for (const reader of new Set([...readers, ...(hasPassed ? findSubscribers(book, kind, record) : [])])) {
+  const subscribers = hasPassed ? findSubscribers(book, kind, record) : []
+  for (const reader of new Set([...readers, ...subscribers])) {
     if (reader === user.id) continue
     const send = () => sendOutcome(book, kind, record, reader, options)
-    if (deferApproval && hasPassed) deferApproval(reader, send)
+    // Subscribers want a message about each record.
+    if (deferApproval && hasPassed && !subscribers.includes(reader)) deferApproval(reader, send)
     else send()
   }
 }

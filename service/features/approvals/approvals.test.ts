@@ -279,8 +279,9 @@ test('people learn what became of their records, and subscribers of approved cla
   for (const { id } of [subscriber!, stranger!])
     ask('UserService.SaveUserWxSetting', { id, is_subscribe_reimbursement_audited: 1 })
   saveSetting({ workflow_type: 51, audit_mode: 1, audit_user_list: approvers(clerk.id) })
-  const file = (money: number): number =>
+  const file = (money: number, reimbursementId?: number): number =>
     author!.ask('EmployeeService.SaveReimbursementByUserId', {
+      reimbursementId,
       employee_id: company.book.first(employee)!.id,
       category_id: company.book.first(category, { category_type: 'expendituretype' })!.id,
       money,
@@ -296,11 +297,15 @@ test('people learn what became of their records, and subscribers of approved cla
     for (const { id } of MessageList) who.ask('UserService.GetMessageInfo', { messageId: id })
     return MessageList.map(({ title }: any) => title)
   }
-  const [first, second, third, wrong] = [file(10), file(20), file(30), file(40)]
+  const [first, second, third, wrong] = [file(10), file(20), file(30), file(4)]
+  // A request that nobody has read yet is replaced when the claim changes.
+  file(40, wrong)
+  expect(read(clerk)).toEqual(['40', '30', '20', '10'].map((amount) => `报销单待您审核：${amount}.00元`))
   decide(2, wrong!)
   decide(1, first!, second!, third!)
   expect(read()).toEqual(['3条单据已审核', '报销单审核驳回：40.00元'])
-  expect([read(subscriber), read(stranger)]).toEqual([['3条单据已审核'], []])
+  const each = ['30', '20', '10'].map((amount) => `报销单已审核：${amount}.00元`)
+  expect([read(subscriber), read(stranger)]).toEqual([each, []])
   ask('EmployeeService.DeleteReimbursement', { reimbursementId: first })
   expect(read()).toEqual(['报销单已删除：10.00元'])
   // The administrator gets the messages for a user who was deleted.
