@@ -26,6 +26,11 @@ export interface Filter<S extends Shape> {
   ledgerParty?: number
   /** Words that the search fields have to contain, in any order. */
   keyword?: string
+  /**
+   * The approval status that lists show. While a correction awaits approval, `where: { audit_status }` is that of the approved
+   * version.
+   */
+  listedStatus?: Scalar | Scalar[]
   /** Whether the acting user has read the record, see `markAsRead`. */
   isRead?: boolean
   /** Whether the record owns others of a kind: `{ bomMaterial: true }`. */
@@ -155,10 +160,9 @@ export function buildQuery<S extends Shape>(
     return field.endsWith('_time') ? value : Number(value)
   }
 
-  // While a correction awaits approval, the column `audit_status` is that of the approved version.
-  const orCorrected = hasRevocations(kind)
-    ? ` or id in (select record from awaited where code = ${kind.approvalCode})`
-    : ''
+  const listedStatus = hasRevocations(kind)
+    ? `iif(id in (select record from awaited where code = ${kind.approvalCode}), ${auditStatuses.pending}, audit_status)`
+    : 'audit_status'
 
   // SQLite uses the partial indexes of reference columns only if the query repeats their condition, `column > 0`. For a
   // sparse column the unary + keeps it from choosing another index.
@@ -201,8 +205,6 @@ export function buildQuery<S extends Shape>(
     const placeholders = isLongList ? 'select value from json_each(?)' : wanted.map(() => '?').join(', ')
     const matches = Array.isArray(criterion) ? `in (${placeholders})` : '= ?'
     const condition = `${fieldSql(field)} ${matches}`
-    if (field === 'audit_status' && wanted.includes(auditStatuses.pending))
-      return add(`(${condition}${orCorrected})`, ...bound)
     const canMatchParts = !byParts && splitFields.includes(field) && wanted.some(Boolean)
     if (!canMatchParts) return add(condition, ...bound)
     // The JSON is only parsed for split records, whose own fields are 0. They are few.
@@ -215,6 +217,10 @@ export function buildQuery<S extends Shape>(
   }
   addCriteria(query.where, addCondition)
   if (query.keyword?.trim()) addCondition(...keywordCondition(query.keyword, 'words', '?'))
+
+  const statuses = [query.listedStatus || []].flat().map(Number)
+  if (statuses.length)
+    addCondition(`${listedStatus} in (select value from json_each(?))`, JSON.stringify(statuses))
 
   for (const [name, isWanted] of Object.entries(query.hasOwned ?? {}))
     if (isWanted !== undefined)
@@ -271,7 +277,7 @@ export function buildQuery<S extends Shape>(
     totals: (sum: string[], subtotals: Subtotals<S, string>['subtotals'] = {}) => {
       const columns = [
         'count(*) as count',
-        `count(*) filter (where audit_status = ${auditStatuses.pending}${orCorrected}) as awaiting`,
+        `count(*) filter (where ${listedStatus} = ${auditStatuses.pending}) as awaiting`,
         ...sumColumns(sum),
       ]
       const bound: Scalar[] = []

@@ -173,13 +173,12 @@ test('everything counts the approved version of a bill while its correction wait
   const audit = (auditType: number) => clerk.ask('FinanceService.AuditIncome', { incomeId, auditType })
   const listed = (status: number) =>
     ask('FinanceService.GetIncomeList', { payee_id, status }).IncomeList.map(({ id }: Reply) => id)
-  const listedAmounts = (status = '') => {
-    const { IncomeList, TotalMoney } = ask('FinanceService.GetIncomeList', { payee_id, status })
+  const listedAmounts = () => {
+    const { IncomeList, TotalMoney } = ask('FinanceService.GetIncomeList', { payee_id })
     return [TotalMoney, IncomeList.map((bill: Reply) => [bill.money, bill.payee_name, bill.income_date])]
   }
   const figures = () => [
     listedAmounts(),
-    listedAmounts('3'),
     ask('FinanceService.GetReceivableInfo', { receivableId: debt.id }).ReceivableInfo.income_list,
     ...Object.values(profitBases).map((basis) => sumFigures(book, { basis }, 'category_id')),
     ask('UserService.GetStatisticSummary').StatisticSummary.total_income,
@@ -198,7 +197,7 @@ test('everything counts the approved version of a bill while its correction wait
   rebuildAll(book.db)
   expect(figures()).toEqual(approved)
   expect(book.get(income, incomeId)).toMatchObject({ money: 60, audit_status: 1 })
-  expect(listed(1)).toEqual([incomeId])
+  expect([1, 3].map(listed)).toEqual([[incomeId], []])
   expect(clerk.ask('UserService.GetTodoList').TodoList).toMatchObject([{ amount: '60.00' }])
   expect(() => book.remove(project, project_id)).toThrow('该项目已被使用')
 
@@ -211,7 +210,7 @@ test('everything counts the approved version of a bill while its correction wait
   expect(() => audit(1)).toThrow('2026-01-31之前的账单已封账')
   audit(2)
   expect(book.get(income, incomeId)).toMatchObject({ project_name: '后花园', category_id: to_category_id })
-  expect(listed(1)).toEqual([])
+  expect([1, 3].map(listed)).toEqual([[], [incomeId]])
   for (const { ask } of [company, colleague])
     expect(ask('UserService.GetMessageList').MessageList[0].title).toBe('收入账单更正驳回：60.00元')
 })

@@ -50,7 +50,9 @@ function list(side: BillSide, fields: RequestFields, context: Context) {
   // On the day of payment, a project also gets what bills of other projects have paid for its debts.
   const projectBills = byPayment && { project_id: undefined, id: findProjectBillIds(book, fields.project_id) }
   const where = { ...filterConditions(fields), ...projectBills }
-  const query = { where, keyword: fields.keyword }
+  const isUnapproved = fields.status === String(unapprovedBills)
+  const listedStatus = isUnapproved ? [auditStatuses.pending, auditStatuses.rejected] : fields.status
+  const query = { where, keyword: fields.keyword, listedStatus }
   const { rows, count, awaiting, money, charge_amount } = book.list(kind, {
     ...query,
     order: parseBillOrder(fields, user),
@@ -156,10 +158,6 @@ function filterConditions(fields: RequestFields) {
     department_id: fields.department_id,
     is_need_invoice: fields.is_need_invoice,
     relation_type: fields.relation_type,
-    audit_status:
-      fields.status === String(unapprovedBills)
-        ? [auditStatuses.pending, auditStatuses.rejected]
-        : fields.status,
     money: { from: fields.start_amount, to: fields.end_amount },
     date: isByEntryTime ? {} : time,
     add_time: isByEntryTime ? intersectPeriods(time, entryTime) : entryTime,

@@ -98,7 +98,6 @@ function listFilter(fields: RequestFields) {
   const period = { from: fields.start_time, to: fields.end_time }
   return {
     category_id: fields.category_id,
-    audit_status: fields.status,
     employee_id: Number(fields.employee_id) || undefined,
     sponsor_id: fields.sponsor_id,
     paytype_id: fields.paytype_id,
@@ -114,14 +113,15 @@ function listFilter(fields: RequestFields) {
  */
 function calculateTotals({ kinds, ledger }: LoanConfig, book: Book, fields: RequestFields) {
   // Without a requested status, only approved records count, since the others have moved no money.
-  const { audit_status, amount: _, ...filter } = listFilter(fields)
-  const where = { ...filter, audit_status: Number(audit_status) || auditStatuses.approved }
+  const { amount: _, ...filter } = listFilter(fields)
+  const where = { ...filter, audit_status: fields.status ? undefined : auditStatuses.approved }
   const categoryIds = Object.keys(loanCategories).map(Number)
   const payoutIds = categoryIds.filter((id) => loanCategories[id]!.sign === 1)
   const repaymentIds = categoryIds.filter((id) => loanCategories[id]!.sign === -1)
   const totalsByKind = kinds.map((kind) =>
     book.totals(kind, {
       where,
+      listedStatus: fields.status,
       keyword: fields.keyword,
       subtotals: {
         paidOut: ['money', { category_id: payoutIds }],
@@ -290,6 +290,7 @@ export const FinanceService = createActionsForBoth((config) => {
         }
         const { rows, count } = book.listAcrossKinds(kinds, {
           where: listFilter(fields),
+          listedStatus: fields.status,
           keyword: fields.keyword,
           order: sortOrders[Number(fields.sort_order)] ?? '-add_time',
           page: fields,
