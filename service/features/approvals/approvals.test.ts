@@ -424,7 +424,7 @@ test('where each department has an approver, no expense takes effect without app
   expect([deptproject_audit_user_list.length > 0, approversOf(spend(clerk.ask, 0))]).toEqual([true, []])
 })
 
-test('who leaves a group of approvers no longer approves, and who joins it needn’t approve either', () => {
+test('who leaves a group of approvers no longer approves, and who joins it does', () => {
   const add = () => company.addUser(bills)
   const [ann, ben, cat, dan] = [add(), add(), add(), add()]
   const saveGroup = (group_id: number, ...members: (typeof clerk)[]) => {
@@ -454,13 +454,12 @@ test('who leaves a group of approvers no longer approves, and who joins it needn
 
   const incomeId = saveBill(10)
   saveGroup(group, ben, cat)
-  // The second list contained only Ann of the group, so all current members replace her.
   expect(approverIds()).toEqual([
-    [ben.id, dan.id],
+    [ben.id, cat.id, dan.id],
     [ben.id, cat.id],
   ])
   expect(() => ann.ask('FinanceService.AuditIncome', { incomeId, auditType: 1 })).toThrow('您不是当前审核人')
-  ben.ask('FinanceService.AuditIncome', { incomeId, auditType: 1 })
+  cat.ask('FinanceService.AuditIncome', { incomeId, auditType: 1 })
   dan.ask('FinanceService.AuditIncome', { incomeId, auditType: 1 })
   expect(company.book.get(income, incomeId).audit_status).toBe(3)
 })

@@ -48,23 +48,20 @@ export const UserService = {
   SaveAuditUserGroup: adminAction(({ group_id, ...fields }, context) => {
     const { company } = context
     const group = company.save(approverGroup, fields, group_id)
-    if (Number(group_id) > 0) removeFormerMembers(context, group)
+    if (Number(group_id) > 0) updateApprovers(context, group)
   }),
 
   DeleteAuditUserGroup: adminAction(({ group_id }, { company }) => company.remove(approverGroup, group_id)),
 } satisfies Actions
 
-/**
- * Removes former members of a changed group from the approval settings of all books. New members aren't added: the settings
- * contain the members that the group had when an administrator selected it.
- */
-function removeFormerMembers(context: Context, group: ApproverGroup): void {
+/** Replaces the members of a changed group in the approval settings of all books. */
+function updateApprovers(context: Context, group: ApproverGroup): void {
   const members = groupMembers(context.company, group).map((member) => ({
     user_id: member.id,
     user_name: `[${group.group_name}]${userLabel(member)}`,
     audit_user_group_id: group.id,
   }))
-  const update = (approvers: Approver[]) => withoutFormerMembers(approvers, group.id, members)
+  const update = (approvers: Approver[]) => replaceGroup(approvers, group.id, members)
   const updateEach = (entries: ScopedApprovers[]) =>
     entries.map((entry) => ({ ...entry, user_list: update(entry.user_list) }))
   for (const book of getAccountBooks(context)) {
@@ -84,15 +81,12 @@ function removeFormerMembers(context: Context, group: ApproverGroup): void {
   }
 }
 
-/**
- * Returns a list of approvers without the former members of a group. If no current member is left in the list, all current
- * `members` are added.
- */
-function withoutFormerMembers(approvers: Approver[], groupId: number, members: Approver[]): Approver[] {
+/** Returns a list of approvers with the current `members` of a group, if it contains any of the group. */
+function replaceGroup(approvers: Approver[], groupId: number, members: Approver[]): Approver[] {
   const isFromGroup = ({ audit_user_group_id }: Approver) => audit_user_group_id === groupId
-  const includes = (list: Approver[], { user_id }: Approver) => list.some((each) => each.user_id === user_id)
-  const remaining = approvers.filter((each) => !isFromGroup(each) || includes(members, each))
-  if (remaining.some(isFromGroup) || !approvers.some(isFromGroup)) return remaining
-  const successors = members.filter((member) => !includes(remaining, member))
-  return remaining.toSpliced(approvers.findIndex(isFromGroup), 0, ...successors)
+  const position = approvers.findIndex(isFromGroup)
+  if (position < 0) return approvers
+  const others = approvers.filter((each) => !isFromGroup(each))
+  const newMembers = members.filter(({ user_id }) => !others.some((each) => each.user_id === user_id))
+  return others.toSpliced(position, 0, ...newMembers)
 }
