@@ -49,6 +49,31 @@ function open() {
   return { ...shop, seller, fitter, sellAll: sell, sign, owed, profit }
 }
 
+test('commissions stay in the department of their sale when the seller moves to another one', () => {
+  const { ask, book, seller, sell, receive, line, stock } = open()
+  const [shop, office] = ['门市部', '办公室'].map(
+    (department_name) => book.save(department, { department_name }).id,
+  )
+  book.save(employee, { department_id: shop }, seller)
+  const head = { employee_id: seller, department_id: shop }
+  const salesId = sell(10, head)
+  receive(salesId, 100)
+  book.save(employee, { department_id: office }, seller)
+  const commissions = () =>
+    ask('FinanceService.DepartmentStatistic', {
+      start_time: '2026-03-10',
+      end_time: '2026-03-10',
+      profit_statistics_mode: 1,
+      commission: 1,
+    }).data_list.map((row: Reply) => [row.department_name, row.amount_11])
+  expect(commissions()).toEqual([['门市部', '30.00']])
+  stock('RevokeSales', { salesId })
+  receive(salesId, 100)
+  expect(commissions()).toEqual([['门市部', '30.00']])
+  receive(sell(5, { ...head, op_type: 2, relation_id: salesId, product_data: [line(5)] }), 50, { op_type: 2 })
+  expect(commissions()).toEqual([['门市部', '15.00']])
+})
+
 test('an installer who has left gets no new fees, but keeps that of a sale that is closed again', () => {
   const { book, fitter, sellAll, receive, sale, stock } = open()
   const salesId = sellAll()
