@@ -140,7 +140,7 @@ test.each(both)(
 )
 
 test('a pre-invoice is assigned to bills in full later', () => {
-  const { ask, head, coverBills, bill, open, parties, info, party, issue } = openInvoices()
+  const { ask, book, head, coverBills, bill, open, parties, info, party, issue } = openInvoices()
   const save = (more: object) => ask('SaveInvoice', { ...head, status: 2, ...more }).id
   expect(() => save({ amount: 0 })).toThrow('输入金额不能为0')
   const id = save({ amount: 80 })
@@ -153,7 +153,8 @@ test('a pre-invoice is assigned to bills in full later', () => {
   const bills = [bill(60), bill(90)]
   const [first, second] = bills as [number, number]
   expect(() => save({ invoiceId: id, ...coverBills({ [first]: 60 }) })).toThrow('核销金额小于100')
-  // The bills may have a higher total than the pre-invoice.
+  // Its month may be locked by then. The bills may have a higher total than the pre-invoice.
+  book.save(periodLock, { type: 1, date: '2026-03-31' })
   save({ invoiceId: id, amount: 100, ...coverBills({ [first]: 60, [second]: 45 }) })
   expect(info(id)).toMatchObject({ status: 1, amount: '105.00', action_list: { cancellation: '0' } })
   expect(open()).toEqual([[second, '45.00']])

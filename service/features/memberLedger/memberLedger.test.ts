@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { approvalCodes } from '../../../src/shared/approvals'
-import { auditSetting, balance, rightsFor, user } from '../../core'
+import { auditSetting, balance, periodLock, periodLockTypes, rightsFor, user } from '../../core'
 import type { Reply } from '../../testing'
 import { product, warehouse } from '../../records/goods/products'
 import { income } from '../../records/money/bills'
@@ -278,7 +278,9 @@ test('goods of a package leave the warehouse that has sold it or one that has th
 
 test('unused packages can be returned, or deleted with their order', () => {
   const {
+    book,
     stock,
+    head,
     sale,
     sell,
     line,
@@ -312,6 +314,12 @@ test('unused packages can be returned, or deleted with their order', () => {
   expect(getHoldings()[2]).toBe(2)
 
   const unused = sellPackages(product_id, 1)
+  stock('RevokeSales', { salesId: unused })
+  // The order leaves a month that was locked meanwhile.
+  book.save(periodLock, { type: periodLockTypes.date, date: '2026-03-16' })
+  const product_data = [line(1, { product_id, unit: '张', sale_price: 100 })]
+  stock('SaveSales', { salesId: unused, ...head, payee_id, date: '2026-03-16', product_data })
+  receive(unused, 100, { date: '2026-03-16' })
   stock('RevokeSales', { salesId: unused })
   stock('DeleteSales', { salesId: unused })
   expect(getHoldings()[2]).toBe(2)

@@ -108,6 +108,7 @@ export const invoice = defineKind('invoice', shape, {
   title: '发票',
   dataset: 'invoice',
   module: 'invoice_list',
+  hasPeriodLocks: false,
   type: 'invoice_type',
   required: { payee_id: '请选择来往单位', date: '发票日期不能为空' },
   searchFields: ['invoice_title', 'invoice_no', 'payee_name', 'category_name', 'tax_number', 'remark'],

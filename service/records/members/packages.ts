@@ -68,6 +68,7 @@ export const memberPackage = defineKind(
     title: '会员套餐',
     dataset: 'memberLedger',
     module: 'package_list',
+    hasPeriodLocks: false,
     // Only approved orders sell packages. The member can still use them while the order is corrected and awaits approval again.
     staysInEffect: () => true,
     effects: ({ id: item, product_list }) =>
