@@ -278,6 +278,30 @@ test('scanned goods get the last price of the customer, and later scans keep an 
   await expect(button(page, /^1\. 花盆/)).toContainText('9 * 2 个')
 })
 
+test('a customer brings his usual salesperson, and the department of that one @remote', async ({
+  app,
+  page,
+}) => {
+  await app.ask('UserService', 'SaveCompanyInfo', { is_sync_last_payee_employee: 1 })
+  for (const [real_name, department_name] of [
+    ['顾青', '批发部'],
+    ['孟夏', '零售部'],
+  ]) {
+    const { id: department_id } = await app.ask('EmployeeService', 'SaveDepartment', { department_name })
+    await app.ask('EmployeeService', 'SaveEmployee', { real_name, department_id, status: 1 })
+  }
+  const { EmployeeList } = await app.ask('EmployeeService', 'GetEmployeeList', { keyword: '孟夏' })
+  await sold(app, { employee_id: EmployeeList[0].id, employee_name: '孟夏' })
+  await enter(app, 'editorSalesOrder', { salesId: 0, op_type: 1 })
+  await button(page, /^销售员/).click()
+  await page.getByText('顾青').click()
+  await button(page, /^来往单位/).click()
+  await page.getByText('晨光文具店').click()
+  await expect(button(page, /^销售员/)).toContainText('孟夏')
+  await button(page, /^更多/).click()
+  await expect(button(page, /^关联部门/)).toContainText('零售部')
+})
+
 test('a salesperson who was just selected stays when the usual one is loaded late', async ({ app, page }) => {
   const { EmployeeList } = await app.ask('EmployeeService', 'GetEmployeeList')
   const [usual] = EmployeeList

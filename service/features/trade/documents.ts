@@ -39,7 +39,7 @@ import {
   requireUniqueCustomFields,
   sharedCustomFieldValues,
 } from '../../records/masterData/customFieldValues'
-import { employee } from '../../records/masterData/staff'
+import { department, employee } from '../../records/masterData/staff'
 import { findContractToDeliver, toContractDeliveryLines } from '../../records/deals/contractDelivery'
 import { closeAndMoveGoods, updateMovedGoods } from '../../records/deals/closeDocument'
 import {
@@ -419,8 +419,8 @@ function saveRemarks(context: Context, fields: RequestFields) {
 }
 
 /**
- * Returns the employee of the latest document with a counterparty. Undefined if he has left. `order_type` is a code from
- * `lastEmployeeSources` as text.
+ * Returns the employee of the latest document with a counterparty, and his department. Undefined if he has left. `order_type` is
+ * a code from `lastEmployeeSources` as text.
  */
 function findLastEmployee(book: Book, payee_id: string | undefined, order_type: string | undefined) {
   const kindsBySource: Record<string, string[]> = {
@@ -435,7 +435,9 @@ function findLastEmployee(book: Book, payee_id: string | undefined, order_type: 
        and payee_id > 0 and employee_id > 0 order by id desc limit 1`,
     { kinds: JSON.stringify(kinds), payee: Number(payee_id) || 0 },
   )
-  return last && isAvailable(book, last.employee_id) ? last : undefined
+  if (!last || !isAvailable(book, last.employee_id)) return
+  const home = book.find(department, book.get(employee, last.employee_id).department_id)
+  return { ...last, department_id: home?.id ?? 0, department_name: home?.department_name ?? '' }
 }
 
 const { sales, purchase } = tradeSides

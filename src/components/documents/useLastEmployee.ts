@@ -4,29 +4,28 @@ import type { LastEmployeeSource } from '@/shared/documents'
 import { onShow } from '@/shell/pages'
 import type { DocumentHead } from './documentHead'
 
-type Party = Pick<DocumentHead, 'payee_id' | 'employee_id' | 'employee_name'>
-
 /**
- * Fills in the employee who last served a counterparty, each time the user selects another counterparty in `form`.
+ * Fills in the employee who last served a counterparty, each time the user selects another counterparty in `form`. As after the
+ * picker of employees, the form then has the department of this employee.
  * - `order_type`: where to look for the employee. `all` means all documents and contracts.
  * - Returns a function `keepEmployeeOf(payee_id)`. Call it after loading a stored record into the form. The record's
  *   employee then stays until the user selects another counterparty.
  */
-export function useLastEmployee(form: Party, order_type: LastEmployeeSource) {
+export function useLastEmployee(form: DocumentHead, order_type: LastEmployeeSource) {
   let currentPayeeId = 0
   onShow(async () => {
     const payee_id = Number(form.payee_id)
     if (payee_id === currentPayeeId) return
     currentPayeeId = payee_id
     if (!(payee_id > 0)) return
-    const { employee_id } = form
+    const previousEmployee = form.employee_id
     const silent = { refused: 'silent', failed: 'silent' } as const
     const reply = await callService(StockServiceUrl, 'GetLastPayeeEmployee', { payee_id, order_type }, silent)
     // While the request was under way, the user may have selected another counterparty or employee.
-    const hasFormChanged = Number(form.payee_id) !== payee_id || form.employee_id !== employee_id
+    const hasFormChanged = Number(form.payee_id) !== payee_id || form.employee_id !== previousEmployee
     if (reply?.employee_id == null || hasFormChanged) return
-    form.employee_id = reply.employee_id
-    form.employee_name = reply.employee_name
+    const { employee_id, employee_name, department_id = 0, department_name = '' } = reply
+    Object.assign(form, { employee_id, employee_name, department_id, department_name })
   })
   return (payee_id: unknown) => void (currentPayeeId = Number(payee_id))
 }
