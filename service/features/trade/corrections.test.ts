@@ -40,7 +40,7 @@ function openShopWithSellers() {
 }
 
 test('returns follow when seller, cost or commissions of their sale are corrected', () => {
-  const { book, stock, sell, receive, sale, head, first, second, third, returnPots, results, costs } =
+  const { ask, book, stock, sell, receive, sale, head, first, second, third, returnPots, results, costs } =
     openShopWithSellers()
   const salesId = sell(8, { employee_id: first })
   receive(salesId, 80)
@@ -48,6 +48,7 @@ test('returns follow when seller, cost or commissions of their sale are correcte
   receive(returned, 50)
   const tentative = returnPots(salesId, 2)
   stock('SaveRemark', { data_type: 1, data_id: salesId, date: head.date, employee_id: second })
+  expect(ask('UserService.GetLogList').LogList[0].remark).toContain(sale(salesId).employee_name)
   expect(results()).toEqual([[0, 0], [3, 30], [0, 0]]) // prettier-ignore
   receive(tentative, 30)
   expect(results()).toEqual([[0, 0], [0, 0], [0, 0]]) // prettier-ignore

@@ -415,7 +415,8 @@ function saveRemarks(context: Context, fields: RequestFields) {
     if (isSale) redateCardEntries(book, changed)
     updateCosts(book, side.kind, changed)
   }
-  logOperation(book, `修改${side.kind.variantTitles![parseDocumentType(document)]}备注`, document.order_no)
+  const details = [changed.order_no, changed.date, changed.employee_name].filter(Boolean).join(' ')
+  logOperation(book, `修改${side.kind.variantTitles![parseDocumentType(document)]}备注`, details)
 }
 
 /**
