@@ -7,7 +7,6 @@ export const payStatuses = { unpaid: 1, paid: 2 } as const
 
 /** Whether reported work is on a wage sheet, which pays it (`status`). */
 export const workStatuses = { unpaid: 1, onWageSheet: 2 } as const
-export type WorkStatus = (typeof workStatuses)[keyof typeof workStatuses]
 
 /** Whether a line of a wage sheet is on a payroll (`status`). */
 export const wageLineStatuses = { onPayroll: 1, notOnPayroll: 2 } as const

@@ -146,20 +146,6 @@ test('a return gives back to the card what the card has paid, and money for the 
   await button(page, '保存').click()
   await expect(app.toast).toHaveText('操作成功')
   expect(await holds()).toEqual([50, 900])
-
-  // Points that have paid an order can pay it again, even if payments with points were turned off.
-  const again = await sell(1, { offset_integral: 50, amount: 5 })
-  await ask('SaveMemberSetting', { is_deduct_integral: 0 })
-  await app.ask('StockService', 'RevokeSales', { salesId: again })
-  await app.open('memberOrderPaymentFinance', { salesId: again, op_type: 1 })
-  await expect(app.top).toContainText('50 (1积分抵扣0.1元)')
-  const points = page.getByLabel('积分抵扣', { exact: true })
-  await points.fill('60')
-  await expect(points).toHaveValue('50')
-  await page.getByLabel('本次实收', { exact: true }).fill('0')
-  await button(page, '保存').click()
-  await expect(app.toast).toHaveText('操作成功')
-  expect(await holds()).toEqual([50, 850])
 })
 
 test("users who can only sell to members see members' orders with amounts", async ({ app, page }) => {

@@ -26,7 +26,6 @@ import {
 import { companyUsers } from '../../core/approvals'
 import { addInitialRecords } from '../../records/goods/newBook'
 import { removeSurplusSerials, countSurplusSerials } from '../../records/goods/serialNumbers'
-import { markWorkUnpaid } from '../../records/production/workReports'
 import { type AuditSetting, scopedApproversField } from '../../records/office/scopedApprovers'
 import { changeAccessAndReassignApprovals } from '../../records/office/users'
 import { requireMessageCode, verifyAdministrator } from '../../records/office/verifyCodes'
@@ -82,7 +81,6 @@ export const UserService = {
     const earlierSurplus = selected.includes('stock') ? undefined : countSurplusSerials(book)
     const files = clearDatasets(book, selected)
     addInitialRecords(book, (dataset) => selected.includes(dataset))
-    if (selected.includes('wages')) markWorkUnpaid(book)
     removeSurplusSerials(book, { except: earlierSurplus })
     // The code is checked last, so that a refused request doesn't use it up.
     requireOwnMessageCode(context, fields)

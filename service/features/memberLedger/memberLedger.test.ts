@@ -449,7 +449,7 @@ test('users with the right to see member payments see all of them, but no other 
     expect(() => one.ask(action, fields)).toThrow('暂无该权限')
 })
 
-test('a reopened order gives its member the same points and packages again, and current ones for added goods', () => {
+test('a reopened order earns points at the same rate again, and gives the same packages; added ones are current', () => {
   const desk = openMemberShop()
   const {
     book,
@@ -487,5 +487,5 @@ test('a reopened order gives its member the same points and packages again, and 
   const cards = line(2, { product_id, unit: '张', sale_price: 120 })
   const more = { product_data: [cards, line(1)] }
   const [points, ...packages] = again(250, { payee_id, ...more })
-  expect([points, packages]).toEqual([120 + 2 * 130, [[product_id, 3, '2026-03-20'], ...before.slice(1)]])
+  expect([points, packages]).toEqual([250, [[product_id, 3, '2026-03-20'], ...before.slice(1)]])
 })

@@ -1,8 +1,7 @@
 import { expect, test } from 'vitest'
-import { rightsFor, user } from '../../core'
+import { rightsFor } from '../../core'
 import { account } from '../../records/masterData/accounts'
 import { counterparty } from '../../records/masterData/counterparties'
-import { receivable } from '../../records/money/debts'
 import { createBook } from '../../records/goods/newBook'
 import { memberLevel } from '../../records/members/members'
 import { type Reply, openCompany } from '../../testing'
@@ -50,7 +49,7 @@ test('a member is a customer with a member card, and is found by the phone numbe
   expect(() => member('GetMemberInfo', { memberId: plain })).toThrow('该会员不存在')
 })
 
-test('a customer who gets a member card keeps his record, with his advance', () => {
+test('a customer gets a member card and loses it again, but keeps his record and his advance', () => {
   const { ask, book, member, add } = openMembers()
   const customer = { customer_name: '李强', mobile: '135-1111-0003', remark: '老客户', address: '翠湖路1号' }
   const payee_id = ask('CustomerService.SaveCustomer', { ...customer, status: 1 }).id
@@ -59,46 +58,25 @@ test('a customer who gets a member card keeps his record, with his advance', () 
   ask('FinanceService.SavePreReceivable', advance)
 
   const form = { remark: '', address: '翠湖路2号' }
+  expect(add('王芳', '13511110003')).not.toBe(payee_id) // a relative with the same phone
+  member('DeleteMember', { memberId: book.first(counterparty, { customer_name: '王芳' })!.id })
+  expect(book.first(counterparty, { customer_name: '王芳' })).toBeUndefined()
   expect(add('李强', '135 1111 0003', form)).toBe(payee_id)
   const { MemberInfo } = member('GetMemberInfo', { memberId: payee_id })
   expect(MemberInfo).toMatchObject({ level_name: '9折', remark: '老客户', address: '翠湖路2号' })
   // The settlement page of the customer's orders offers this balance.
-  expect(ask('FinanceService.GetPreReceivePayBalance', { payee_id, op_type: 1 }).Balance).toBe('500.00')
-})
+  const readAdvance = () => ask('FinanceService.GetPreReceivePayBalance', { payee_id, op_type: 1 }).Balance
+  expect(readAdvance()).toBe('500.00')
 
-test('a new member gets a new record if the customer has another name, or is disabled, hidden or reserved', () => {
-  const { ask, book, company, addUser, add, home } = openMembers()
-  const customer = (customer_name: string, mobile: string, status = 1): number => {
-    const payee_id = ask('CustomerService.SaveCustomer', { customer_name, mobile, status }).id
-    book.save(receivable, { payee_id, amount: 10, date: '2026-03-10' })
-    return payee_id
-  }
-  const relative = customer('王强', '13511110004')
-  expect(add('王芳', '13511110004')).not.toBe(relative)
-  const disabled = customer('王芳', '13511110005', 2)
-  expect(add('王芳', '13511110005')).not.toBe(disabled)
-
-  const clerk = addUser(rightsFor(['member_list'], ['add']))
-  const addAsClerk = (mobile: string): number =>
-    clerk.ask('MemberService.SaveMember', { customer_name: '王芳', mobile, status: 1, ...home }).id
-  const hidden = customer('王芳', '13511110006')
-  const classes = { payee: { mode: 2, items: [{ data_id: hidden, data_name: '' }] } }
-  const scope = { classes, is_restrict_project_data: 0, is_restrict_department_data: 0 }
-  company.patch(user, clerk.id, { scopes: { [book.id]: scope } })
-  expect(addAsClerk('13511110006')).not.toBe(hidden)
-  const changeable = customer('王芳', '13511110007')
-  expect(addAsClerk('13511110007')).toBe(changeable)
-  const reserved = customer('王芳', '13511110008')
-  ask('UserService.SaveCompanyInfo', { other_module_modify_only_self: 1 })
-  expect(addAsClerk('13511110008')).not.toBe(reserved)
-})
-
-test('deleting a new member keeps the customer with the same name and phone number', () => {
-  const { ask, book, member, add } = openMembers()
-  const customer = { customer_name: '李强', mobile: '13511110003', status: 1, tax_number: '91' }
-  const { id } = ask('CustomerService.SaveCustomer', customer)
-  member('DeleteMember', { memberId: add('李强', '13511110003') })
-  expect(book.find(counterparty, id)).toMatchObject({ tax_number: '91' })
+  const changePoints = (flow_type: number) =>
+    member('SaveIntegral', { payee_id, flow_type, integral: 20, date: '2026-03-11' })
+  changePoints(5)
+  expect(() => member('DeleteMember', { memberId: payee_id })).toThrow('还有余额、积分或套餐')
+  changePoints(6)
+  member('DeleteMember', { memberId: payee_id })
+  expect(member('GetMemberList').MemberList).toEqual([])
+  expect([book.get(counterparty, payee_id).level_id, readAdvance()]).toEqual([0, '500.00'])
+  expect(add('李强', '13511110003')).toBe(payee_id)
 })
 
 test('hidden members are listed only if a keyword matches them', () => {

@@ -1,19 +1,8 @@
 import { counterpartyStatuses } from '../../../src/shared/counterparties'
 import { type Actions, type Context, actionWithRight, addOrEditRight } from '../../actions'
-import {
-  type Book,
-  type RequestFields,
-  type Right,
-  allowedActions,
-  balance,
-  isReservedForCreator,
-  normalizePhoneOrName,
-  refuse,
-  sessions,
-  formatAmount,
-} from '../../core'
+import { type Right, allowedActions, balance, phone, refuse, sessions, formatAmount } from '../../core'
 import { category } from '../../records/masterData/categories'
-import { type Counterparty, counterparty } from '../../records/masterData/counterparties'
+import { type Counterparty, counterparty, emptyMemberFields } from '../../records/masterData/counterparties'
 import { toQrCodeUrl } from '../../records/masterData/qrCode'
 import { memberLevel, requireMember } from '../../records/members/members'
 import { countUsablePackages } from '../../records/members/packages'
@@ -49,31 +38,6 @@ const toMemberRow = ({ id, revision, customer_name, level_name, mobile, sex, bir
   sex,
   birthday,
 })
-
-/**
- * Returns the customer with the name and the phone number of a new member, who then gets the card. These customers are left
- * out:
- * - members and disabled customers
- * - those that the user can't see or may not change
- * - those without any bill or order, since they could be deleted together with the card
- */
-function findCustomerWithoutCard(
-  book: Book,
-  { customer_name, mobile }: RequestFields,
-): Counterparty | undefined {
-  const [name, phone] = [customer_name, mobile].map(normalizePhoneOrName)
-  if (!phone) return
-  const where = { is_member: 0, status: { not: counterpartyStatuses.disabled } }
-  return book
-    .all(counterparty, { where, keyword: phone })
-    .find(
-      (customer) =>
-        normalizePhoneOrName(customer.customer_name) === name &&
-        normalizePhoneOrName(customer.mobile) === phone &&
-        !isReservedForCreator(book, counterparty, customer) &&
-        book.isInUse(counterparty, customer.id),
-    )
-}
 
 export const MemberService = {
   /** Hidden members are listed only if there is a keyword. */
@@ -116,22 +80,23 @@ export const MemberService = {
     }
   }),
 
-  /** A customer who gets a member card keeps the same record, with all debts and advances. */
+  /** A customer with the name and phone number of a new member gets the card, and keeps all debts and advances. */
   SaveMember: actionWithRight(
     addOrEditRight('member_list', 'memberId'),
     ({ memberId, ...fields }, { book }) => {
       const member = Number(memberId) > 0 ? requireMember(book, memberId) : undefined
-      const customer = member ? undefined : findCustomerWithoutCard(book, fields)
-      // A member is a customer, so new members get that tag.
+      const { customer_name } = fields
+      const mobile = phone.parse(fields.mobile, 'mobile')
+      const existing = member ?? book.first(counterparty, { customer_name, mobile, is_member: 0 })
+      // A member is a customer, so new ones get that tag.
       const customerTag = { category_type: 'customertype', category_name: '客户' }
-      const hasTag = member || customer?.customer_type
-      const customer_type = hasTag ? undefined : book.withHiddenRecords.first(category, customerTag)?.id
-      // The form was empty at first, so what it doesn't contain stays in the customer's record.
-      const keepIfEmpty = (text: string | undefined) => (customer && !text ? undefined : text)
+      const customer_type = existing ? undefined : book.withHiddenRecords.first(category, customerTag)?.id
+      // The form of a new member was empty at first, so what it doesn't contain stays in the customer's record.
+      const keepIfEmpty = (text: string | undefined) => (member ? text : text || undefined)
       const { id } = book.save(
         counterparty,
         {
-          customer_name: fields.customer_name,
+          customer_name,
           mobile: fields.mobile,
           email: keepIfEmpty(fields.email),
           address: keepIfEmpty(fields.address),
@@ -139,7 +104,7 @@ export const MemberService = {
           status: fields.status,
           customer_type,
         },
-        (member ?? customer)?.id,
+        existing?.id,
         {
           serverOnly: {
             sex: fields.sex,
@@ -156,10 +121,14 @@ export const MemberService = {
     },
   ),
 
-  DeleteMember: actionWithRight('member_list.delete', ({ memberId }, { book }) => {
-    const { id } = requireMember(book, memberId)
-    if (book.isInUse(counterparty, id)) refuse('该会员已有消费或账单记录,不能删除。如不再往来,可以将其隐藏。')
-    book.remove(counterparty, id)
+  /** A member with bills or orders only loses the card, and remains a customer. */
+  DeleteMember: actionWithRight('member_list.delete', ({ memberId }, context) => {
+    const { book } = context
+    const member = requireMember(book, memberId)
+    if (!book.isInUse(counterparty, member.id)) book.remove(counterparty, member.id)
+    else if (Object.values(cardFields(context, member)).some(Number))
+      refuse('该会员卡还有余额、积分或套餐,不能删除')
+    else book.patchAsUser(counterparty, member.id, emptyMemberFields)
   }),
 
   WeiXinUnbind: actionWithRight('member_list.edit', ({ payee_id }, { book }) => {

@@ -196,22 +196,6 @@ test('a return gives back to the card what the card has paid, also if the member
   expect(() => stock('RevokeSales', { salesId: rest })).toThrow('会员余额仅剩10.00元')
 })
 
-test('a reopened order can be paid with the same points again, even if the rules have changed, but not with more', () => {
-  const { stock, member, order, settle, sale, holds } = openCashier()
-  const id = order(10)
-  settle(id, { offset_integral: 300, amount: 70 })
-  const held = holds()
-  for (const rules of [{ one_integral_to_yuan: 0.01 }, { is_deduct_integral: 0 }]) {
-    member('SaveMemberSetting', rules)
-    stock('RevokeSales', { salesId: id })
-    expect(sale(id)).toMatchObject({ one_integral_to_yuan: 0.1, most_integral: 300 })
-    expect(() => settle(id, { offset_integral: 301, amount: 0 })).toThrow('该订单最多使用300积分')
-    settle(id, { offset_integral: 300, amount: 70 })
-    expect([holds(), sale(id).amount_balance]).toEqual([held, '0.00'])
-  }
-  expect(() => settle(order(1), { offset_integral: 1 })).toThrow('当前未开启积分抵扣')
-})
-
 test('goods of a return that don’t belong to the order don’t affect its points', () => {
   const { order, settle, holds, sale, line } = openCashier()
   const salesId = order(10)

@@ -70,13 +70,13 @@ test('a bill of materials is for one piece, and returns the materials for any un
 
 test('materials cost what they cost now, unless a user has entered a price or made them free', () => {
   const { make, book, stand, pot, soil, line } = openWorkshop()
-  const free = { purchase_price: 0, amount: 0, has_entered_price: 1 }
+  const free = { purchase_price: 0, amount: 0 }
   const material_data = [
     line(pot, 2),
-    line(pot, 1, { purchase_price: 5, amount: 5, has_entered_price: 1 }),
+    line(pot, 1, { purchase_price: 5, amount: 5 }),
     line(pot, 1, free),
     line(soil, 1, { purchase_price: 0, amount: 0 }), // soil has no price yet
-    line(soil, 1, { purchase_price: 6, amount: 6, has_entered_price: 1 }),
+    line(soil, 1, { purchase_price: 6, amount: 6 }),
   ]
   make('bom_material_save2', { bom_product_id: stand, material_data })
   book.save(product, { purchase_price: 3 }, soil)
@@ -99,7 +99,7 @@ test('materials cost what they cost now, unless a user has entered a price or ma
   expect(prices()).toEqual([9, 5, 0, 3, 6])
   // A price that the material had when the list was saved can be entered, too.
   const [first] = read()
-  make('bom_material_save', { ...first, bom_material_id: first.id, purchase_price: 5, has_entered_price: 1 })
+  make('bom_material_save', { ...first, bom_material_id: first.id, purchase_price: 5 })
   expect(prices()).toEqual([5, 5, 0, 3, 6])
 })
 

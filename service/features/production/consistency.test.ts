@@ -291,7 +291,7 @@ function openAll(seed: number) {
 
     const paid = [...book.all(piecework), ...book.all(timework)].map(({ work_id }) => work_id)
     expect(new Set(paid).size).toBe(paid.length)
-    const left = book.all(work, { where: { status: 1 } }).map(({ id }) => id)
+    const left = book.all(work, { where: { unpaid: 1 } }).map(({ id }) => id)
     expect(left).toEqual(book.all(work).flatMap(({ id }) => (paid.includes(id) ? [] : [id])))
     for (const id of left) expect(balance(book, 'unpaid', { item: id }).quantity).toBe(1)
   }

@@ -87,17 +87,17 @@ test.each(
   taskKinds.flatMap(
     (kind) =>
       [
-        { kind, known: '', planned: 0, has_entered_price: 0, expected: 100 },
-        { kind, known: 60, planned: 60, has_entered_price: 0, expected: 100 },
-        { kind, known: 60, planned: 60, has_entered_price: 1, expected: 60 },
+        { kind, known: '', planned: 0, expected: 100 },
+        { kind, known: 60, planned: 60, expected: 100 },
+        { kind, known: 60, planned: 70, expected: 70 },
       ] as const,
   ),
 )(
   'material costs what it does on the day of its issue, unless a user has entered a price: $kind, planned at $planned',
-  ({ kind, known, planned, has_entered_price, expected }) => {
+  ({ kind, known, planned, expected }) => {
     const shop = openLeatherWorkshop(known)
     const { book, stand, buyLeather } = shop
-    const task = shop.startTask[kind](shop.planned({ purchase_price: planned, has_entered_price }))
+    const task = shop.startTask[kind](shop.planned({ purchase_price: planned }))
     buyLeather(100)
     task.issue()
     buyLeather(130)
@@ -195,7 +195,9 @@ test('a corrected purchase price reaches the material, the products made of it, 
   complete()
   // Soil is made of a stand, and another stand is then made of soil.
   const wrap = (product_id: number, material: number) => {
-    const task_id = shop.begin({ product_id, unit: '', quantity: 1, material_data: [line(material, 1)] })
+    const { purchase_price } = book.get(product, material)
+    const material_data = [line(material, 1, { purchase_price })]
+    const task_id = shop.begin({ product_id, unit: '', quantity: 1, material_data })
     pick(task_id, 1, 1)
     accept(task_id, 1)
     make('task_inbound', { task_id, op_type: 1, warehouse_id, employee_id, quantity: 1, unit_price: '' })

@@ -103,7 +103,6 @@ function receiveByproduct(fields: RequestFields, { book }: Context) {
       line: toByproductLine(book, product_id, unit),
       quantity: quantity.parse(fields.quantity ?? '', '数量'),
       price: price.parse(fields.unit_price ?? '', '单价'),
-      has_entered_price: 1,
     },
   ])
 }

@@ -127,7 +127,7 @@ test('a price taken over from the product includes the material, also if the pri
   const { make, line, stand, pot, payee_id, warehouse_id, book, db, pick } = openWorkshop()
   book.patch(product, stand, { purchase_price: 17, typed_prices: [{ said: 1, ratio: 1, price: 17 }] })
   const head = { task_id: 0, task_name: '花架喷漆', payee_id, planned_completion_date: '2026-04-01' }
-  const product_data = [line(stand, 10, { unit_price: 17, has_entered_price: 0 })]
+  const product_data = [line(stand, 10, { unit_price: 17 })]
   const task_id: number = make('outsourcing_save', { ...head, product_data, status: 2 }).id
   make('task_material_save', { task_id, product_id: pot, unit: '个', quantity: 20, purchase_price: 6 })
   pick(task_id, 1, 20)

@@ -172,7 +172,7 @@ export const ProductionService = {
     const { allWork, visibleWork } = listReportedWork(book, record.id)
     const { work_hour: total_work_hour, ...sums } = sumWork(allWork)
     const can = allowedTaskRecordActions(context, execution, record)
-    const isOnWageSheet = allWork.some((item) => item.sheet_no)
+    const isOnWageSheet = allWork.some((item) => !item.unpaid)
     const hasHiddenWork = visibleWork.length < allWork.length
     return {
       ProcessInfo: {

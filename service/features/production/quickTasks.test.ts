@@ -10,7 +10,7 @@ test("a quick task takes materials out of stock and puts products in; moved line
     date: '2026-03-15',
     status: 3,
     material_data: [line(pot, 20), line(soil, 5)],
-    product_data: [line(stand, 10, { has_entered_price: 1 })],
+    product_data: [line(stand, 10)],
     ...more,
   })
   expect(() => make('rapid_task_save', plan({ material_data: [] }))).toThrow('请选择物料信息')
@@ -87,15 +87,15 @@ test('a product without an entered price costs its materials, also after the pla
   const { id, product_list } = plan([free])
   expect(prices({ product_list })).toEqual([[15, 120]])
   expect(prices(plan([{ ...product_list[0], quantity: 10 }], id, 40))).toEqual([[24, 240]])
-  expect(
-    prices(plan([{ ...product_list[0], purchase_price: 30, amount: 240, has_entered_price: 1 }], id)),
-  ).toEqual([[30, 240]])
+  expect(prices(plan([{ ...product_list[0], purchase_price: 30, amount: 240 }], id))).toEqual([[30, 240]])
   // The form starts with the purchase price of the product, which may be an earlier cost.
   book.save(product, { purchase_price: 9 }, stand)
-  expect(prices(plan([{ ...free, purchase_price: 9 }]))).toEqual([[15, 120]])
+  const filledIn = { ...free, purchase_price: 9 }
+  expect(prices(plan([filledIn]))).toEqual([[15, 120]])
 
   // Several products share the cost by quantity, by their sale prices, or best by their bills of materials.
-  const shares = () => prices(plan([free, { ...free, product_id: soil }])).map(([price]: number[]) => price)
+  const shares = () =>
+    prices(plan([filledIn, { ...free, product_id: soil }])).map(([price]: number[]) => price)
   expect(shares()).toEqual([7.5, 7.5])
   for (const [id, sale_price] of [
     [stand, 30],
@@ -120,7 +120,7 @@ test('after a change, products cost their new share unless a user has entered a 
   }
   const withPrice = (product_id: number, purchase_price: number) => line(product_id, 10, { purchase_price })
   const calculated = save(20, [withPrice(stand, 0), withPrice(soil, 0)])
-  const entered = save(20, [{ ...withPrice(stand, 7), has_entered_price: 1 }])
+  const entered = save(20, [withPrice(stand, 7)])
   // The cost is now divided in another way, and products start with another price.
   for (const id of [stand, soil])
     book.save(product, { sale_price: id === stand ? 30 : 10, purchase_price: 7 }, id)

@@ -96,7 +96,7 @@ test('the receipts of a task share its cost, also if they come in parts or excee
     purchased_sync_price: 1,
   })
   const { employee_id, warehouse_id } = shop
-  const material_data = [line(pot, 10, { purchase_price: 10, has_entered_price: 1 })]
+  const material_data = [line(pot, 10, { purchase_price: 10 })]
   const task_id = begin({ material_data, process_data: [step('组装', 1, { wage: 20 })] })
   for (const quantity of [5, 5, 2]) {
     report(task_id, 0, quantity)
@@ -113,7 +113,7 @@ test('the receipts of a task share its cost, also if they come in parts or excee
 
 test('products without an entered price cost their share of the task, whatever others were priced at; returns cost the average', () => {
   const { make, begin, step, line, pot, accept, employee_id, warehouse_id } = openWorkshop()
-  const material_data = [line(pot, 10, { purchase_price: 10, has_entered_price: 1 })]
+  const material_data = [line(pot, 10, { purchase_price: 10 })]
   const task_id = begin({ material_data, process_data: [step('组装', 1, { wage: 20 })] })
   accept(task_id, 10)
   const move = (op_type: number, quantity: number, unit_price: number | '' = '') => {

@@ -18,7 +18,7 @@ function openAssembly() {
       ...prices,
     }).id
   const planned = (id: number, unit: string, price: number) =>
-    line(id, unit === '箱' ? 1 : 10, { unit, purchase_price: price, unit_price: price, has_entered_price: 0 })
+    line(id, unit === '箱' ? 1 : 10, { unit, purchase_price: price, unit_price: price })
   return {
     ...shop,
     add,

@@ -1,4 +1,4 @@
-import { chargingTypes, type WorkStatus, wageLineStatuses, workStatuses } from '../../../src/shared/wages'
+import { chargingTypes, wageLineStatuses, workStatuses } from '../../../src/shared/wages'
 import { type Actions, type Context, actionWithRight, viewAction } from '../../actions'
 import {
   type Kind,
@@ -11,6 +11,7 @@ import {
 } from '../../core'
 import {
   type WageSheet,
+  findWageSheetNumber,
   piecework,
   pieceworkSheet,
   timework,
@@ -109,7 +110,7 @@ function toSheetLine(
  */
 function requireUnpaidWork(book: Context['book'], lines: Pick<Line, 'work_id' | 'employee_name'>[]): void {
   lines.forEach(({ work_id, employee_name }, index) => {
-    const { sheet_no } = book.get(work, work_id)
+    const sheet_no = findWageSheetNumber(book, work_id)
     const isDuplicate = lines.findIndex((line) => line.work_id === work_id) < index
     if (sheet_no || isDuplicate)
       refuse(
@@ -118,7 +119,7 @@ function requireUnpaidWork(book: Context['book'], lines: Pick<Line, 'work_id' | 
   })
 }
 
-/** Saves a new wage sheet, and marks the work in it as paid. */
+/** Saves a new wage sheet. */
 function saveSheet(config: SheetConfig, fields: RequestFields, { book }: Context) {
   const formRows = parseList(fields.employee_data ?? '', 'employee_data')
   if (!formRows.length) refuse('员工不能为空')
@@ -136,17 +137,8 @@ function saveSheet(config: SheetConfig, fields: RequestFields, { book }: Context
     config.lineKind as Kind,
     lines.map((line) => ({ ...line, date, project_id })),
   )
-  setWorkStatus(book, lines, workStatuses.onWageSheet, sheet.sheet_no)
   return { id: sheet.id }
 }
-
-/** Stores in the work whether a sheet pays it, so that lists can filter by that. */
-const setWorkStatus = (
-  book: Context['book'],
-  lines: Pick<Line, 'work_id'>[],
-  status: WorkStatus,
-  sheet_no: string,
-) => lines.forEach(({ work_id }) => book.patch(work, work_id, { status, sheet_no }))
 
 function deleteSheet(config: SheetConfig, fields: RequestFields, { book }: Context) {
   const sheet = book.get(config.sheetKind, fields[config.idField])
@@ -155,7 +147,6 @@ function deleteSheet(config: SheetConfig, fields: RequestFields, { book }: Conte
   if (lines.some(({ status }) => status === wageLineStatuses.onPayroll))
     refuse('该工资单已关联工资表,不能删除')
   book.remove(config.sheetKind, sheet.id)
-  setWorkStatus(book, lines, workStatuses.unpaid, '')
 }
 
 function listSheets(config: SheetConfig, { keyword, ...page }: RequestFields, { book }: Context) {
@@ -243,7 +234,7 @@ export const ProductionService = {
       const { status, employee_id, keyword } = fields
       const where = {
         charging_type: configFor(fields).charging_type,
-        status: Number(status) > 0 ? status : undefined,
+        unpaid: { [workStatuses.unpaid]: 1, [workStatuses.onWageSheet]: 0 }[Number(status)],
         employee_id: Number(employee_id) || undefined,
       }
       const { rows, count } = book.list(work, { where, keyword, page: fields })
@@ -251,7 +242,7 @@ export const ProductionService = {
         EmployeeList: rows.map((row) => ({
           ...row,
           task_no: row.task_name,
-          related_payroll: row.sheet_no || '未关联',
+          related_payroll: findWageSheetNumber(book, row.id) || '未关联',
         })),
         RecordCount: count,
       }

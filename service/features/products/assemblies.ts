@@ -127,6 +127,16 @@ function maxQuantitiesLookup(book: Book, assembled: Product) {
   }
 }
 
+/**
+ * Returns the parts of one set that is assembled now, or taken apart. Sets that are taken apart return the parts that they were
+ * assembled from. New sets may have other parts now.
+ */
+function partsToMove(book: Book, { id: product_id, assemble_list }: Product, op_type: number) {
+  if (op_type !== assemblyTypes.split) return assemble_list
+  const lastAssembly = book.withHiddenRecords.first(assembly, { product_id, op_type: assemblyTypes.assemble })
+  return lastAssembly?.parts ?? assemble_list
+}
+
 /** Returns the action that assembles products from their parts, or splits them, in one or several warehouses. */
 function assemblyAction(op_type: AssemblyType) {
   return actionWithRight('stock_product_list.edit', ({ productId, ...fields }, { book, today }) => {
@@ -142,18 +152,10 @@ function assemblyAction(op_type: AssemblyType) {
       if (count > max) refuse(`${warehouse_name}操作库存数量不能大于${max}`)
     }
     if (!counts.length) refuse('请输入库存操作数量')
-    const { id: product_id, assemble_list } = assembled
-    // Sets that are taken apart return the parts that they were assembled from. New sets may have other parts now.
-    const [lastAssembly] = book.withHiddenRecords.all(assembly, {
-      where: { product_id, op_type: assemblyTypes.assemble },
-      order: '-id',
-      limit: 1,
-    })
-    const parts = (op_type === assemblyTypes.split && lastAssembly?.parts) || assemble_list
     const saved = book.create(
       assembly,
-      { date: today, product_id, op_type, counts },
-      { serverOnly: { parts } },
+      { date: today, product_id: assembled.id, op_type, counts },
+      { serverOnly: { parts: partsToMove(book, assembled, op_type) } },
     )
     updateCosts(book, assembly, saved)
     return { id: saved.id }
@@ -161,11 +163,12 @@ function assemblyAction(op_type: AssemblyType) {
 }
 
 export const StockService = {
-  GetAssembleInboundProduct: actionWithRight('stock_product_list.view', ({ productId }, { book }) => {
-    const assembled = getAssembledProduct(book, productId)
+  GetAssembleInboundProduct: actionWithRight('stock_product_list.view', (fields, { book }) => {
+    const assembled = getAssembledProduct(book, fields.productId)
     const maxQuantitiesOf = maxQuantitiesLookup(book.withHiddenRecords, assembled)
+    const parts = partsToMove(book, assembled, Number(fields.op_type))
     return {
-      assemble_list: assembled.assemble_list.map(({ product_id, product_name, spec, unit, quantity }) => ({
+      assemble_list: parts.map(({ product_id, product_name, spec, unit, quantity }) => ({
         id: product_id,
         product_name,
         spec,

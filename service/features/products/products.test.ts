@@ -247,6 +247,8 @@ test('the service calculates the quantities of assembly parts from their units, 
   stock('SaveProductAssemble', { ...holds(1), remark: '春季' })
   expect(stock('GetAssembleInboundProduct', { productId }).assemble_list[0].spec).toBe('大号')
   // Those that were made before contain two pots each.
+  const { assemble_list } = stock('GetAssembleInboundProduct', { productId, op_type: 2 })
+  expect(assemble_list).toMatchObject([{ unit: '个', quantity: 2 }])
   stock('SplitProduct', { productId, [`warehouse_stock_${main}`]: 5 })
   expect(stockOf(pot)).toBe(40)
   stock('ProductAssembleInbound', { productId, [`warehouse_stock_${main}`]: 1 })

@@ -43,7 +43,6 @@ import { returnableGoodsLookup } from '../../records/deals/returnRounding'
 import { listDealMoney } from '../../records/deals/dealMoney'
 import { hasPendingGoods, toDocumentReply, hideAllAmounts } from '../../records/deals/documentReply'
 import { refundableCardPayment } from '../../records/members/balanceAndPoints'
-import { pointsPaymentTerms } from '../../records/members/cardPayment'
 import { type Document, type DocumentLine } from '../../records/deals/documents'
 import { linePrice } from '../../records/goods/lineAmounts'
 import {
@@ -121,15 +120,6 @@ function omitInternalFields(name: TradeSide['name'], line: DocumentLine) {
   return name === 'sales' ? { ...rest, sale_price } : { ...rest, purchase_price }
 }
 
-/** Returns the terms on which points can pay a member's reopened order. Empty if the current rules apply. */
-function pointsPaymentReply(
-  book: Book,
-  document: Document,
-): { one_integral_to_yuan?: number; most_integral?: number } {
-  const { yuanPerPoint: one_integral_to_yuan, maxPoints: most_integral } = pointsPaymentTerms(book, document)
-  return most_integral < Infinity ? { one_integral_to_yuan, most_integral } : {}
-}
-
 function refundableCardPaymentReply(book: Book, document: Document) {
   const { balance, points, worth } = refundableCardPayment(book, document)
   return {
@@ -196,7 +186,6 @@ function toDetailReply(side: TradeSide, document: Document, context: Context) {
     records
       .filter((record) => canOpen(context, kind, record))
       .map((record) => maskLinkedAmounts(context, { kind, record }, toDocumentReply(side, record)))
-  const isMemberSale = document.is_member_order === 1 && op_type === documentTypes.order
   const isSalesReturn = side === tradeSides.sales && op_type === documentTypes.return
   const module = moneyModule(side, document)
   // A company setting can reserve some actions for the creator.
@@ -223,7 +212,6 @@ function toDetailReply(side: TradeSide, document: Document, context: Context) {
     refund_carriage: formatAmount(returnTotals.carriage),
     // What a return will give back to the member's card, until it is closed.
     ...(isSalesReturn && !isClosed && refundableCardPaymentReply(book, document)),
-    ...(isMemberSale && !isClosed && pointsPaymentReply(book, document)),
     refund_list: toLinkedDocuments(returns),
     source_list: toLinkedDocuments(originalDocument ? [originalDocument] : []),
     ...approvalTrail(book.approval(kind, document.id)),

@@ -185,7 +185,7 @@ const documentShape = (side: DocumentSide) => ({
   /** Server-only: they are restored when the document is closed again. */
   former_lines: serverOnly(formerLineRows),
   former_commissions: serverOnly(formerCommissionRows),
-  /** Points that the member had earned for cash and balance, or had spent, each with their flow and the paid amount. */
+  /** Points that the member had earned for cash and balance, each with their flow and the paid amount. */
   former_points: serverOnly(rows({ flow_type: int, amount: money, integral: rate })),
   /** Document whose goods are returned. */
   relation_id: int,

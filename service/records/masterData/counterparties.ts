@@ -32,7 +32,8 @@ const memberFields = {
   /** Calendar of the birthday: a code from `birthdayCalendars`. */
   birthday_type: serverOnly(int),
 }
-const emptyMemberFields = Object.fromEntries(
+/** The member fields of customers without a card. */
+export const emptyMemberFields = Object.fromEntries(
   Object.entries(memberFields).map(([name, { default: empty }]) => [name, empty]),
 )
 

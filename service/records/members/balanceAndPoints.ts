@@ -161,7 +161,7 @@ const memberShopAndDate = ({ payee_id, project_id, date }: PaymentRecord) => ({ 
 type PointsSnapshot = Document['former_points']
 /**
  * Returns an entry with the points that a payment of `amount` yuan earns by the current rules; an empty array if it earns
- * none. If the order was closed before, the amount paid then earns the same points as then (`previous`).
+ * none. If the order was closed before, a yuan earns as much as then (`previous`).
  */
 function earnedPointsEntries(
   book: Book,
@@ -172,16 +172,11 @@ function earnedPointsEntries(
   const rules = getPointsRules(book)
   const { setting, flow_type } = earningRules[method]
   const earnsPoints = rules.is_made_integral === 1 && rules[setting] === 1
-  const pointsPerYuan = earnsPoints ? rules.one_yuan_to_integral : 0
-
-  const earlier = previous.find((points) => points.flow_type === flow_type) ?? { amount: 0, integral: 0 }
-  const paidBefore = Math.min(amount, earlier.amount)
-  const pointsAsBefore = paidBefore && (earlier.integral * paidBefore) / earlier.amount
-  const newPoints = (amount - paidBefore) * pointsPerYuan
-  const points = round(pointsAsBefore + newPoints)
-  return points > 0
-    ? [{ flow_type, integral: points, per_yuan: paidBefore ? points / amount : pointsPerYuan }]
-    : []
+  const currentRate = earnsPoints ? rules.one_yuan_to_integral : 0
+  const earlier = previous.find((points) => points.flow_type === flow_type && points.amount)
+  const per_yuan = earlier ? earlier.integral / earlier.amount : currentRate
+  const points = round(amount * per_yuan)
+  return points > 0 ? [{ flow_type, integral: points, per_yuan }] : []
 }
 
 /**
@@ -275,8 +270,8 @@ export function updateCardForSale(
 }
 
 /**
- * Returns the points that an order has earned and spent, to be stored in its field `former_points`. Call it before the order
- * is reopened. Thanks to these values, closing the order again gives the same points, even if the rules have changed.
+ * Returns the points that an order has earned, to be stored in its field `former_points`. Call it before the order is reopened.
+ * Thanks to these values, closing the order again gives the same points, even if the rules have changed.
  */
 export function snapshotPoints(book: Book, order: Document): PointsSnapshot {
   // A bill without a real account was paid from an advance, which earns no points.
@@ -289,14 +284,10 @@ export function snapshotPoints(book: Book, order: Document): PointsSnapshot {
 
   const pointsEntries = book.getOwned(order, memberCredit)
   const findEntry = (flow: number) => pointsEntries.find(({ flow_type }) => flow_type === flow)
-  const earned = (['cash', 'balance'] as const).map((method) => {
+  return (['cash', 'balance'] as const).map((method) => {
     const { flow_type } = earningRules[method]
     return { flow_type, amount: paidAmounts[method], integral: findEntry(flow_type)?.integral ?? 0 }
   })
-  const spentEntry = findEntry(creditFlows.spent)
-  if (!spentEntry) return earned
-  const { flow_type, integral } = spentEntry
-  return [...earned, { flow_type, amount: spentEntry.worth, integral: -integral }]
 }
 
 /** Total of the returned goods that belong to the original order, in yuan. A return may contain other goods, too. */

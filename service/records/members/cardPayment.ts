@@ -1,4 +1,3 @@
-import { creditFlows } from '../../../src/shared/memberFlows'
 import { documentTypes, isReturn } from '../../../src/shared/documents'
 import { type Book, type Kind, type RequestFields, money, refuse, round, formatAmount } from '../../core'
 import type { Document } from '../deals/documents'
@@ -40,27 +39,6 @@ function parseCardRefund(
 }
 
 /**
- * Returns how an order can be paid with points.
- * - `yuanPerPoint`: how much one point pays, or 0 if points can't pay.
- * - `maxPoints`: how many points can be used, or Infinity without a limit.
- *
- * A reopened order may have been paid with points that were worth more than today. For this order, points then keep their
- * old value, and `maxPoints` is the number of points that it was paid with.
- */
-export function pointsPaymentTerms(
-  book: Book,
-  { former_points }: Document,
-): { yuanPerPoint: number; maxPoints: number } {
-  const { is_deduct_integral, one_integral_to_yuan } = getPointsRules(book)
-  const yuanPerPoint = is_deduct_integral === 1 ? one_integral_to_yuan : 0
-  const spentBefore = former_points.find(({ flow_type }) => flow_type === creditFlows.spent)
-  const wereWorthMore = spentBefore && round(spentBefore.integral * yuanPerPoint) < spentBefore.amount
-  if (!wereWorthMore) return { yuanPerPoint, maxPoints: Infinity }
-  const { integral: points, amount: paidAmount } = spentBefore
-  return { yuanPerPoint: round(paidAmount / points, 8), maxPoints: points }
-}
-
-/**
  * Parses from a request what the member's card pays of a document. All values are 0 if the card isn't used.
  * For a return, the values are what the card gets back.
  * Refuses payments that exceed the unpaid amount or break the company's rules for points.
@@ -74,9 +52,8 @@ export function parseCardPayment(book: Book, document: Document, fields: Request
   if (!balance && !points) return { balance, points, worth: 0 }
   if (balance < 0 || points < 0) refuse('抵扣金额不能小于0')
   if (!is_member_order || op_type !== documentTypes.order) refuse('只有会员销售单可以用余额或积分抵扣')
-  const { yuanPerPoint, maxPoints } = pointsPaymentTerms(book, document)
-  if (points && !(yuanPerPoint > 0)) refuse('当前未开启积分抵扣')
-  if (points > maxPoints) refuse(`该订单最多使用${maxPoints}积分`)
+  const { is_deduct_integral, one_integral_to_yuan: yuanPerPoint } = getPointsRules(book)
+  if (points && !(is_deduct_integral === 1 && yuanPerPoint > 0)) refuse('当前未开启积分抵扣')
 
   const paidFromAdvance = parseAmount('offset_preamount')
   const paidWithMoney = parseAmount('amount')

@@ -6,12 +6,14 @@ import {
   int,
   idOf,
   defineKind,
+  kinds,
   price,
   quantity,
   rate,
   refuse,
   round,
   rows,
+  serverOnly,
   text,
 } from '../../core'
 import { goodsLineFields, resolveLineUnits, productUnits } from '../goods/goodsLines'
@@ -60,6 +62,34 @@ export function requireNonNegativeQuantity<Line extends Values<typeof goodsLineF
   return line.quantity < 0 ? refuse(`[${line.product_name}]数量不能小于0`) : line
 }
 
+interface PricedLine extends Values<typeof goodsLineFields> {
+  id: number
+  purchase_price?: number
+  /** The price of an outsourced product. */
+  unit_price?: number
+  has_entered_price: number
+}
+
+/**
+ * Completes a line whose price its form fills in from the product. A user has entered the price (`has_entered_price`) if it is
+ * another one. `kind` is the name of the kind of the line.
+ */
+export function completePricedLine<Line extends PricedLine>(book: Book, line: Line, kind: string): Line {
+  const completed = resolveLineUnits(book, [requireNonNegativeQuantity(line)])[0]!
+  const { product_id, unit, unit_price, purchase_price = unit_price } = completed
+  const stored = book.find(kinds.get(kind)!, line.id)
+  // A bill of materials shows the present price, a task the stored one.
+  const loaded = stored && kind === bomMaterial.name ? withCurrentPrice(book, stored as BomMaterial) : stored
+  const isUnchanged =
+    loaded?.product_id === product_id &&
+    loaded.unit === unit &&
+    (loaded.purchase_price ?? loaded.unit_price) === purchase_price
+  if (isUnchanged) return { ...completed, has_entered_price: loaded.has_entered_price }
+  const pricedProduct = book.withHiddenRecords.get(product, product_id, { includeDeleted: true })
+  const filledInPrice = defaultPurchasePrice(book, pricedProduct, unit).price
+  return { ...completed, has_entered_price: Number(purchase_price !== filledInPrice) }
+}
+
 /** A material of a product: the quantity that one piece of the product needs, counted in the product's base unit. */
 export const bomMaterial = defineKind(
   'bomMaterial',
@@ -71,7 +101,7 @@ export const bomMaterial = defineKind(
     /** Price when the line was saved. `withCurrentPrice` returns what the material costs now. */
     purchase_price: price,
     /** 1 if the user has entered the price, which can be 0. 0 if the form has filled it in from the material's product. */
-    has_entered_price: int,
+    has_entered_price: serverOnly(int),
     amount: price,
     remark: text,
   },
@@ -80,7 +110,7 @@ export const bomMaterial = defineKind(
     title: '产品物料',
     nameField: 'product_name',
     required: { product_id: '请选择物料信息' },
-    deriveFields: (line, book) => resolveLineUnits(book, [requireNonNegativeQuantity(line)])[0]!,
+    deriveFields: (line, book) => completePricedLine(book, line, 'bomMaterial'),
   },
 )
 type BomMaterial = StoredRecord<(typeof bomMaterial)['shape']>

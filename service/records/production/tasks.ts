@@ -19,7 +19,7 @@ import {
   text,
 } from '../../core'
 import { goodsLineFields, resolveLineUnits } from '../goods/goodsLines'
-import { procedureFields, requireNonNegativeQuantity } from './boms'
+import { completePricedLine, procedureFields, requireNonNegativeQuantity } from './boms'
 
 // A production task is one of three kinds. The company's own workshop makes a product step by step (`task`), a supplier
 // processes goods (`outTask`), or goods are made at once, without procedures, approval and inspection (`quickTask`).
@@ -160,7 +160,7 @@ export const taskMaterial = defineKind(
      * 1 if the user has entered the price, which can be 0. Otherwise the form has filled it in, and the material costs what it
      * does on the day of its issue.
      */
-    has_entered_price: int,
+    has_entered_price: serverOnly(int),
     /** Quantity issued so far. `returned` and `used` are below 0. */
     issued: fromLedger('material', 'quantity', { flow: materialFlows.issued }),
     returned: fromLedger('material', 'quantity', { flow: materialFlows.returned }),
@@ -171,7 +171,7 @@ export const taskMaterial = defineKind(
     ...taskPartOptions,
     title: '任务物料',
     required: { product_id: '请选择物料名称' },
-    deriveFields: (line, book) => resolveLineUnits(book, [requireNonNegativeQuantity(line)])[0]!,
+    deriveFields: (line, book) => completePricedLine(book, line, 'taskMaterial'),
   },
 )
 export type TaskMaterial = StoredRecord<(typeof taskMaterial)['shape']>
@@ -185,13 +185,13 @@ export const outProduct = defineKind(
     ...outputQuantities,
     unit_price: price,
     /** 0 if the form has filled in the price of the product. Then it includes the cost of the material. */
-    has_entered_price: { ...int, default: 1 },
+    has_entered_price: serverOnly({ ...int, default: 1 }),
   },
   {
     ...taskPartOptions,
     title: '委外产品',
     required: { product_id: '请选择委外加工产品' },
-    deriveFields: (line, book) => resolveLineUnits(book, [requireNonNegativeQuantity(line)])[0]!,
+    deriveFields: (line, book) => completePricedLine(book, line, 'outProduct'),
     // Older versions stored the opposite.
     migrateFields: ({ has_entered_price }, _, stored) => ({
       has_entered_price: 'holds_material' in stored ? 1 - Number(stored.holds_material) : has_entered_price,
@@ -210,13 +210,13 @@ export const quickProduct = defineKind(
     ...outputQuantities,
     purchase_price: price,
     /** 1 if the user has entered the price. Otherwise it is calculated from the cost of the task. */
-    has_entered_price: int,
+    has_entered_price: serverOnly(int),
   },
   {
     ...taskPartOptions,
     title: '生产成品',
     required: { product_id: '请选择生产成品' },
-    deriveFields: (line, book) => resolveLineUnits(book, [requireNonNegativeQuantity(line)])[0]!,
+    deriveFields: (line, book) => completePricedLine(book, line, 'quickProduct'),
     // Older versions stored the calculated price. An entered one was different.
     migrateFields: ({ has_entered_price, purchase_price }, _, stored) => ({
       has_entered_price:

@@ -118,3 +118,14 @@ export const timeworkSheet = defineWageSheet(
   '计时日期不能为空',
 )
 export type WageSheet = StoredRecord<(typeof pieceworkSheet)['shape']>
+
+/** Returns the number of the wage sheet that pays a piece of reported work, or '' if none does. */
+export function findWageSheetNumber({ withHiddenRecords: book }: Book, workId: number): string {
+  const [sheet] = book.query<{ number: string }>(
+    `select sheet.number from effects payment join records line on line.id = payment.record
+       join records sheet on sheet.id = line.owner_id
+     where payment.book = @book and ledger = 'unpaid' and item = @workId and payment.quantity < 0`,
+    { workId },
+  )
+  return sheet?.number ?? ''
+}

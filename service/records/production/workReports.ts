@@ -1,4 +1,4 @@
-import { chargingTypes, workStatuses } from '../../../src/shared/wages'
+import { chargingTypes } from '../../../src/shared/wages'
 import { inspectionTypes } from '../../../src/shared/production'
 import {
   type Book,
@@ -6,6 +6,7 @@ import {
   type StoredRecord,
   int,
   date,
+  fromLedger,
   idOf,
   defineKind,
   defineLedger,
@@ -125,9 +126,8 @@ export const work = defineKind(
     work_hour: quantity,
     wage: price,
     amount: price,
-    status: { ...int, default: workStatuses.unpaid },
-    /** Number of the wage sheet. */
-    sheet_no: text,
+    /** 1 until a wage sheet pays the work, then 0. */
+    unpaid: fromLedger('unpaid', 'quantity'),
   },
   {
     ...taskPartOptions,
@@ -154,12 +154,6 @@ export type Work = StoredRecord<(typeof work)['shape']>
 /** Returns the work of all employees in an execution, including work that the user can't see. */
 export const listExecutionWork = ({ withHiddenRecords }: Book, execution_id: number): Work[] =>
   withHiddenRecords.all(work, { where: { execution_id }, order: 'id' })
-
-/** Marks all reported work of the book as unpaid. Call it after all wage sheets of the book were deleted. */
-export function markWorkUnpaid(book: Book): void {
-  for (const { id } of book.withHiddenRecords.all(work, { where: { status: workStatuses.onWageSheet } }))
-    book.patch(work, id, { status: workStatuses.unpaid, sheet_no: '' })
-}
 
 /** State of a procedure (`status`). */
 export const procedureStates = { waiting: 1, running: 2, ended: 3 }

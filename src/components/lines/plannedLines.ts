@@ -11,8 +11,6 @@ export interface PlannedLine {
   spec: string
   unit: string
   purchase_price: number | string
-  /** 1: the user has entered the price, and it stays when the product gets another one. */
-  has_entered_price?: number
   quantity: number | string
   amount: number | string
   remark: string
@@ -49,7 +47,6 @@ export function toPlannedLine(product: PlannableProduct, quantity: number | stri
     spec,
     unit,
     purchase_price,
-    ...(product.has_entered_price && { has_entered_price: 1 }),
     quantity,
     amount: plannedLineAmount({ purchase_price, quantity }),
     remark: '',

@@ -100,7 +100,6 @@ export const goodsRequestFields =
     spec: line.spec,
     unit: line.unit,
     [priceField ?? 'purchase_price']: line.purchase_price,
-    has_entered_price: line.has_entered_price ? 1 : 0,
     quantity: line.quantity,
     amount: plannedLineAmount(line),
     remark: line.remark,
