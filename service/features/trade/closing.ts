@@ -116,6 +116,7 @@ function reopenDocument({ book }: Context, side: TradeSide, fields: RequestField
     former_commissions,
     former_points,
   })
+  book.patchRaw(kind, document.relation_id, {}) // as when the return was closed
   logOperation(book, `${kind.variantTitles![parseDocumentType(document)]}变更为意向订单`, document.order_no)
 }
 
