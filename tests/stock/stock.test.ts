@@ -127,28 +127,33 @@ test('a stocktake compares what is counted with the stock of that moment, and co
   app,
   page,
 }) => {
-  const { ids, warehouse } = await addGoods(app, { 花盆: { stock: 10 } })
+  const { ids, warehouse } = await addGoods(app, { 花盆: { stock: 10 }, 花铲: { stock: 5 } })
   const shop = await app.ask('StockService', 'SaveWarehouse', { warehouse_name: '门店', sort_id: 9 })
-  const movePotToShop = () =>
+  const moveOneOfEach = () =>
     app.ask('StockService', 'SaveAllocation', {
       warehouse_id: warehouse,
       to_warehouse_id: shop.id,
       date: '2026-03-18',
-      product_data: [{ product_id: ids.花盆, unit: '个', quantity: 1 }],
+      product_data: Object.values(ids).map((product_id) => ({ product_id, unit: '个', quantity: 1 })),
     })
   const panel = page.getByRole('dialog', { name: '已选商品' })
   await app.open('erpGoodsStockTake')
   await button(page, '新增盘点').first().click()
   await today(page, '日期')
   await button(page, /添加盘点产品/).click()
-  await page.getByRole('checkbox', { name: '花盆' }).click()
+  for (const name of ['花盆', '花铲']) await page.getByRole('checkbox', { name }).click()
+  await expect(page.getByText('总数合计: 15')).toBeVisible()
+  await moveOneOfEach()
+  await button(page, '实盘数 5').click()
+  await page.getByRole('dialog').getByRole('textbox').fill('4')
+  await page.getByRole('dialog').getByRole('button', { name: '确定' }).click()
   await button(page, '选好了').click()
-  await movePotToShop()
+  await expect(page.getByRole('button', { name: /^2\. 花铲/ })).toContainText('盈亏: 0')
   await page.getByRole('button', { name: /^1\. 花盆/ }).click()
   await expect(panel).toContainText('账面数: 9')
   await panel.getByRole('button', { name: '取消' }).click()
   await save(app)
-  await movePotToShop()
+  await moveOneOfEach()
   await page.getByRole('link', { name: '默认仓库' }).click()
   await button(page, '编辑').click()
   await page.getByRole('button', { name: /^1\. 花盆/ }).click()
