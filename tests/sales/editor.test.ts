@@ -1,3 +1,4 @@
+import type { Locator } from '@playwright/test'
 import { type App, button, enter, expect, expectChecks, pickDay, test } from '../app'
 import { addGoods } from '../products/goods'
 import { firstRequiredInputs } from './documents'
@@ -39,10 +40,18 @@ test('a sale is entered with prices per line, and its payment page opens after t
   await expect(panel.getByLabel('含税金额')).toHaveValue('101.7')
   const size = page.viewportSize()!
   await page.setViewportSize({ width: 320, height: 480 })
-  await expect(panel.getByRole('button', { name: '保存' })).toBeInViewport({ ratio: 1 })
+  const saveLine = panel.getByRole('button', { name: '保存' })
+  await expect(saveLine).toBeInViewport({ ratio: 1 })
   await page.setViewportSize(size)
-  await panel.getByLabel('数量', { exact: true }).fill('2.7')
-  await panel.getByRole('button', { name: '保存' }).click()
+  // The keyboard of a phone opens. What the user types stays visible above the buttons.
+  const quantity = panel.getByLabel('数量', { exact: true })
+  await quantity.fill('')
+  await page.setViewportSize({ ...size, height: size.height - 336 })
+  await page.keyboard.type('2.7')
+  const top = async (element: Locator) => (await element.boundingBox())!.y
+  await expect.poll(async () => (await top(saveLine)) - (await top(quantity))).toBeGreaterThan(24)
+  await page.setViewportSize(size)
+  await saveLine.click()
   await page.getByLabel('运费').fill('6.6')
   await page.getByLabel('折扣金额').first().fill('1000')
   await expect(page.getByLabel('折扣金额').first()).toHaveValue('210')
