@@ -161,6 +161,19 @@ test('a return contains what is left of the sale, with its share of carriage and
   expect(back).toMatchObject({ id: 0, quantity: 2, refund_product_id: pots.id, refund_quantity: 0 })
   expect(further).toMatchObject({ id: 0, product_name: '花铲', quantity: 2 })
   for (const name of ['refund_product_id', 'refund_quantity']) expect(further).not.toHaveProperty(name)
+
+  // Fewer goods have come back than the customer had announced.
+  const { SalesList } = await app.ask('StockService', 'GetSalesList', { op_type: 2 })
+  await app.open('editorSalesOrder', { salesId: SalesList[0].id, op_type: 2 })
+  await expectSums('4', '2')
+  await button(page, /^2\. 花铲/).click()
+  await button(page, '删除').click()
+  await expectSums('4', '2')
+  await button(page, /^1\. 花盆/).click()
+  await panel.getByRole('button', { name: '减少' }).click()
+  await panel.getByRole('button', { name: '保存' }).click()
+  await expectSums('2', '1')
+
   await app.open('editorSalesOrder', { refundSalesId: id, op_type: 2, refundSalesTag: 1 })
   await expect(page.getByText('已退货: 2 个')).toBeVisible()
   await expect(page.getByText('1 个')).toBeVisible()
