@@ -108,41 +108,30 @@ export function linkReturnLines(
   toFormLine: (stored: Row) => GoodsLine,
 ): GoodsLine[] {
   const formLines = [...lines]
-  /** Returns the line linked to a line of the order, or undefined if it is linked already or the order has none for it. */
+  /** Returns the line linked to a line of the order, or undefined if the order has none left for it. */
   const linkToOrder = (line: GoodsLine) => {
-    if (line.gid) return undefined
     const hasSameUnit = ({ unit }: Row) => unit === line.unit
     const isLinked = ({ id }: Row) => formLines.some((each) => isSameValue(each.gid, id) && hasSameUnit(each))
     const orderLine = (order.product_list as Row[])
       .filter((each) => isSameValue(each.product_id, line.id) && !isLinked(each))
       .sort((a, b) => Number(hasSameUnit(b)) - Number(hasSameUnit(a)))
       .find(({ id }) => maxReturnQuantity(order, { ...line, gid: id }, formLines) > 0)
-    return orderLine && { ...toFormLine(inUnitOf(line, orderLine)), value_num: line.value_num }
+    return orderLine && toFormLine(inUnitOf(line, orderLine))
   }
-
-  const excessLines: GoodsLine[] = []
-  /** Limits a line to what can still be returned, and adds the rest to `excessLines`. */
-  const splitOffExcess = (line: GoodsLine) => {
-    const maxQuantity = maxReturnQuantity(order, line, formLines)
-    const excess = roundTo6Digits(Number(line.value_num) - maxQuantity)
-    if (!(excess > 0)) return line
-    const { gid, refund_quantity, ...goods } = line
-    excessLines.push({ ...goods, value_num: excess })
-    return { ...line, value_num: maxQuantity }
+  // This loop also reaches the lines that it adds, since the order may have the same product in a further line.
+  for (const [index, line] of formLines.entries()) {
+    const linkedLine = line.gid ? line : linkToOrder(line)
+    if (!linkedLine) continue
+    const value_num = Math.min(Number(line.value_num), maxReturnQuantity(order, linkedLine, formLines))
+    const excess = roundTo6Digits(Number(line.value_num) - value_num)
+    const { gid, refund_quantity, ...goods } = linkedLine
+    formLines[index] = { ...linkedLine, value_num }
+    if (excess) formLines.push({ ...goods, value_num: excess })
   }
-
-  lines.forEach((line, index) => (formLines[index] = splitOffExcess(linkToOrder(line) ?? line)))
-  const unlinkedLines: GoodsLine[] = []
-  // The order may have the same product in a further line. This loop also runs for excess that is split off meanwhile.
-  for (const line of excessLines) {
-    const linkedLine = linkToOrder(line)
-    if (linkedLine) formLines.push(splitOffExcess(linkedLine))
-    else unlinkedLines.push(line)
-  }
-  const isSameUnlinkedLine = (formLine: GoodsLine, { id, unit }: GoodsLine) =>
-    !formLine.gid && isSameValue(formLine.id, id) && formLine.unit === unit
-  return mergeLines(formLines, unlinkedLines, {
+  const isSameOtherLine = (formLine: GoodsLine, { gid, id, unit }: GoodsLine) =>
+    !gid && !formLine.gid && isSameValue(formLine.id, id) && formLine.unit === unit
+  return mergeLines(formLines.slice(0, lines.length), formLines.slice(lines.length), {
     quantityLabel: '退货数',
-    isSameLine: isSameUnlinkedLine,
+    isSameLine: isSameOtherLine,
   }) as GoodsLine[]
 }
