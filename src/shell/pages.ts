@@ -398,9 +398,14 @@ export function startPages(options: StartOptions) {
 
   addEventListener('popstate', handlePopState)
   addEventListener('click', handleTap, true)
-  const logVisibility = () => console.log(document.hidden ? 'App Hide' : 'App Show')
-  document.addEventListener('visibilitychange', logVisibility)
-  logVisibility()
+  document.addEventListener('visibilitychange', handleVisibility)
+  handleVisibility()
+}
+
+function handleVisibility() {
+  console.log(document.hidden ? 'App Hide' : 'App Show')
+  // Other pages stay as they are, since they may contain what the user has entered.
+  if (!document.hidden && isTab(topPage()?.name)) rerunShowHooks()
 }
 
 const findEntryIndex = (routes: Route[]) => routes.findIndex(({ name }) => name === entryPage)
@@ -434,7 +439,7 @@ export const useTeleportTarget = () => `#layer-${usePage().id}`
 
 const hookRegistrar = (hook: PageHook) => (step: () => unknown) => void usePage().hooks[hook].push(step)
 
-/** Runs a function each time that the page comes to the front, the first time included. */
+/** Runs a function each time that the page comes to the front, the first time included; on a tab page also when the app does. */
 export const onShow = hookRegistrar('show')
 /** Runs a function when the page is no longer in front: another one has opened over it, or it has closed. */
 export const onHide = hookRegistrar('hide')

@@ -68,13 +68,13 @@ test('shows balances for a period and a handler after the search', async ({ app,
     sponsor_id: expect.stringMatching(/^\d+$/),
   })
 
-  // Without criteria, the page shows the present balances again.
   const asked = app.sent('GetPayTypeList').length
   await page.getByRole('button', { name: '重置' }).click()
   await expect(page.getByRole('button', { name: '经手人 全部' })).toBeVisible()
-  await expect.poll(() => app.sent('GetPayTypeList').length).toBe(asked + 1)
+  expect(app.sent('GetPayTypeList')).toHaveLength(asked)
+  const withoutCriteria = await ask()
   for (const criterion of ['start_time', 'end_time', 'sponsor_id'])
-    expect(app.sent('GetPayTypeList').at(-1)).not.toHaveProperty(criterion)
+    expect(withoutCriteria).not.toHaveProperty(criterion)
 })
 
 test('the picker shows the pseudo account during a search, and lists new accounts', async ({ app, page }) => {

@@ -44,6 +44,18 @@ async function leaveApp(app: App, ms: number) {
   await setHidden(false)
 }
 
+test('the home tab shows the present figures when the user comes back from another app', async ({
+  app,
+  page,
+}) => {
+  await app.open('index')
+  const income = page.getByRole('button', { name: '今日收入' })
+  await expect(income).toContainText('8,904.50')
+  app.answer('GetStatisticSummary', { StatisticSummary: { today_income_money: '9000.00' } })
+  await leaveApp(app, 1000)
+  await expect(income).toContainText('9,000.00')
+})
+
 test('a new day brings the permissions that the user got meanwhile, even if the first request fails', async ({
   app,
   page,

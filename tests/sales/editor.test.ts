@@ -1,3 +1,4 @@
+import type { Locator } from '@playwright/test'
 import { type App, button, enter, expect, expectChecks, pickDay, test } from '../app'
 import { addGoods } from '../products/goods'
 import { firstRequiredInputs } from './documents'
@@ -39,10 +40,18 @@ test('a sale is entered with prices per line, and its payment page opens after t
   await expect(panel.getByLabel('含税金额')).toHaveValue('101.7')
   const size = page.viewportSize()!
   await page.setViewportSize({ width: 320, height: 480 })
-  await expect(panel.getByRole('button', { name: '保存' })).toBeInViewport({ ratio: 1 })
+  const saveLine = panel.getByRole('button', { name: '保存' })
+  await expect(saveLine).toBeInViewport({ ratio: 1 })
   await page.setViewportSize(size)
-  await panel.getByLabel('数量', { exact: true }).fill('2.7')
-  await panel.getByRole('button', { name: '保存' }).click()
+  // The keyboard of a phone opens. What the user types stays visible above the buttons.
+  const quantity = panel.getByLabel('数量', { exact: true })
+  await quantity.fill('')
+  await page.setViewportSize({ ...size, height: size.height - 336 })
+  await page.keyboard.type('2.7')
+  const top = async (element: Locator) => (await element.boundingBox())!.y
+  await expect.poll(async () => (await top(saveLine)) - (await top(quantity))).toBeGreaterThan(24)
+  await page.setViewportSize(size)
+  await saveLine.click()
   await page.getByLabel('运费').fill('6.6')
   await page.getByLabel('折扣金额').first().fill('1000')
   await expect(page.getByLabel('折扣金额').first()).toHaveValue('210')
@@ -152,6 +161,19 @@ test('a return contains what is left of the sale, with its share of carriage and
   expect(back).toMatchObject({ id: 0, quantity: 2, refund_product_id: pots.id, refund_quantity: 0 })
   expect(further).toMatchObject({ id: 0, product_name: '花铲', quantity: 2 })
   for (const name of ['refund_product_id', 'refund_quantity']) expect(further).not.toHaveProperty(name)
+
+  // Fewer goods have come back than the customer had announced.
+  const { SalesList } = await app.ask('StockService', 'GetSalesList', { op_type: 2 })
+  await app.open('editorSalesOrder', { salesId: SalesList[0].id, op_type: 2 })
+  await expectSums('4', '2')
+  await button(page, /^2\. 花铲/).click()
+  await button(page, '删除').click()
+  await expectSums('4', '2')
+  await button(page, /^1\. 花盆/).click()
+  await panel.getByRole('button', { name: '减少' }).click()
+  await panel.getByRole('button', { name: '保存' }).click()
+  await expectSums('2', '1')
+
   await app.open('editorSalesOrder', { refundSalesId: id, op_type: 2, refundSalesTag: 1 })
   await expect(page.getByText('已退货: 2 个')).toBeVisible()
   await expect(page.getByText('1 个')).toBeVisible()

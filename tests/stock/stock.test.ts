@@ -123,25 +123,49 @@ test('finds a scanned serial number that isn’t on the first page of the list',
   await expect(page.getByText('本次出库: 2')).toBeVisible()
 })
 
-test('a stocktake changes the stock only when it is posted', async ({ app, page }) => {
-  const { ids } = await addGoods(app, { 花盆: { stock: 8 } })
+test('a stocktake compares what is counted with the stock of that moment, and corrects it when it is posted', async ({
+  app,
+  page,
+}) => {
+  const { ids, warehouse } = await addGoods(app, { 花盆: { stock: 10 }, 花铲: { stock: 5 } })
+  const shop = await app.ask('StockService', 'SaveWarehouse', { warehouse_name: '门店', sort_id: 9 })
+  const moveOneOfEach = () =>
+    app.ask('StockService', 'SaveAllocation', {
+      warehouse_id: warehouse,
+      to_warehouse_id: shop.id,
+      date: '2026-03-18',
+      product_data: Object.values(ids).map((product_id) => ({ product_id, unit: '个', quantity: 1 })),
+    })
+  const panel = page.getByRole('dialog', { name: '已选商品' })
   await app.open('erpGoodsStockTake')
   await button(page, '新增盘点').first().click()
   await today(page, '日期')
   await button(page, /添加盘点产品/).click()
-  await page.getByRole('checkbox', { name: '花盆' }).click()
+  for (const name of ['花盆', '花铲']) await page.getByRole('checkbox', { name }).click()
+  await expect(page.getByText('总数合计: 15')).toBeVisible()
+  await moveOneOfEach()
+  await button(page, '实盘数 5').click()
+  await page.getByRole('dialog').getByRole('textbox').fill('4')
+  await page.getByRole('dialog').getByRole('button', { name: '确定' }).click()
   await button(page, '选好了').click()
+  await expect(page.getByRole('button', { name: /^2\. 花铲/ })).toContainText('盈亏: 0')
   await page.getByRole('button', { name: /^1\. 花盆/ }).click()
-  await page.getByLabel('实盘数').fill('6.5')
-  await page.getByRole('dialog').getByRole('button', { name: '保存' }).click()
+  await expect(panel).toContainText('账面数: 9')
+  await panel.getByRole('button', { name: '取消' }).click()
+  await save(app)
+  await moveOneOfEach()
+  await page.getByRole('link', { name: '默认仓库' }).click()
+  await button(page, '编辑').click()
+  await page.getByRole('button', { name: /^1\. 花盆/ }).click()
+  await panel.getByLabel('实盘数').fill('6.5')
+  await panel.getByRole('button', { name: '保存' }).click()
   await expect(page.getByText('盈亏: -1.5')).toBeVisible()
   await save(app)
-  await page.getByRole('link', { name: '默认仓库' }).click()
   await expect(app.top.getByText('未过账')).toBeVisible()
   await button(page, '过账').click()
   await page.getByRole('dialog').getByRole('button', { name: '确定' }).click()
   await expect(app.top.getByText('已过账')).toBeVisible()
-  expect(await stock(app, ids.花盆)).toBe(6.5)
+  expect(await stock(app, ids.花盆)).toBe(6.5 + 2)
   await expect(button(page, '编辑')).toBeHidden()
 })
 

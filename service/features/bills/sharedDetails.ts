@@ -40,7 +40,7 @@ const describeBill = (bill: Bill) => ({
 })
 
 function describeDocument(side: TradeSide, document: Document) {
-  const { order_no, order_status, op_type, contract_id } = document
+  const { order_no, order_status, op_type, contract_id, written_off } = document
   const { amount, amount_balance, set_off, order_status_cn } = toDocumentReply(side, document)
   const isMoneyReceived = (side.name === 'sales') === (op_type === documentTypes.order)
   // An order that delivers a contract is paid with the contract.
@@ -50,6 +50,7 @@ function describeDocument(side: TradeSide, document: Document) {
     ...describeDeal(document, order_no, side.name, [
       [isMoneyReceived ? '已收金额' : '已付金额', hasPayments ? amount : ''],
       ['冲抵金额', Number(set_off) ? set_off : ''],
+      ['减免金额', written_off ? formatAmount(Math.abs(written_off)) : ''],
       [isMoneyReceived ? '应收余额' : '应付余额', hasPayments ? amount_balance : ''],
     ]),
   }

@@ -13,7 +13,9 @@ test('a shared link shows what others may see of each kind of record', () => {
   }
   const sold = sell(40, { ...remarks, carriage: 30, discount_amount: 5.5 })
   receive(sold, 400)
-  const { order_no } = sale(sold)
+  const { order_no, receivable_list } = sale(sold)
+  const waived = { cancellation_ids: receivable_list[0].id, cancellation_amount: 0.5 }
+  ask('FinanceService.SaveAccountBad', { bad_type: 1, payee_id, amount: 0.5, date: head.date, ...waived })
   expect(open(4, sold)).toEqual({
     company_name: expect.stringMatching(/./),
     title: '销售出货单',
@@ -32,7 +34,8 @@ test('a shared link shows what others may see of each kind of record', () => {
       ['合计', '424.50'],
       ['已收金额', '400.00'],
       ['冲抵金额', ''],
-      ['应收余额', '24.50'],
+      ['减免金额', '0.50'],
+      ['应收余额', '24.00'],
     ],
   })
 

@@ -24,8 +24,9 @@ test('the picker offers the customer’s last price for each unit', () => {
     (customer_name) => book.save(counterparty, { customer_name }).id,
   )
   const line = { id: 0, product_id: pot, unit: '个', quantity: 2, sale_price: 8.5 }
-  const sale = { op_type: 1, warehouse_id, payee_id: regular, date: '2026-03-10', product_data: [line] }
-  ask('StockService.SaveSales', sale)
+  const sale = { op_type: 1, warehouse_id, payee_id: regular, date: '2026-03-10' }
+  const secondChoice = { ...line, quantity: 1, sale_price: 3 }
+  ask('StockService.SaveSales', { ...sale, product_data: [line, secondChoice] })
   const freeSample = { ...line, quantity: 1, sale_price: 0 }
   ask('StockService.SaveSales', { ...sale, product_data: [freeSample] })
 

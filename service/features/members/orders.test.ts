@@ -170,7 +170,8 @@ test('a return gives back to the card what the card has paid, also if the member
   const [{ id: refund_product_id }] = sale(salesId).product_list
   const giveBack = (quantity: number, amount: number) => {
     const product_data = [line(quantity, { refund_product_id })]
-    const id = order(0, { op_type: 2, relation_id: salesId, product_data })
+    // The app returns members' orders on the form for all sales.
+    const id = order(0, { op_type: 2, relation_id: salesId, product_data, is_member_order: 0 })
     expect(() => settle(id, { amount: amount + 0.01 })).toThrow('将退回会员卡')
     settle(id, { amount })
     expect(sale(id)).toMatchObject({ amount: `${quantity}0.00`, amount_balance: '0.00' })
@@ -184,11 +185,12 @@ test('a return gives back to the card what the card has paid, also if the member
   const spent = () => [
     member('GetAccountList', { payee_id, flow_type: 2 }).consume_amount,
     ask('FinanceService.TurnoverStatistic', {}).card_consume_amount,
+    ask('FinanceService.GetIncomeList', { relation_type: 11 }).TotalMoney, // with money
   ]
-  expect(spent()).toEqual(['0.00', '0.00'])
+  expect(spent()).toEqual(['0.00', '0.00', '0.00'])
 
   stock('RevokeSales', { salesId: rest })
-  expect([holds()[0], spent()]).toEqual([75, ['25.00', '25.00']])
+  expect([holds()[0], spent()]).toEqual([75, ['25.00', '25.00', '15.00']])
   expect(sale(rest)).toMatchObject({ refund_balance: '25.00' })
   // What the member has spent of the refund can't be taken back.
   settle(rest, { amount: 15 })

@@ -11,8 +11,6 @@ import {
   round,
   parsePage,
   keywordCondition,
-  splitKeyword,
-  toSearchTerm,
   formatAmount,
 } from '../../core'
 import { categorySubtreeIds } from '../../records/goods/productCategories'
@@ -165,10 +163,6 @@ function sourceFields(
 const stepsOfCounterparty = `with found as materialized (select id from records where book = @book and payee_id = @payee and payee_id > 0)
   select id from found union all
   select step.id from found cross join records step on step.owner_id = found.id and step.owner_id > 0`
-/** Records with stock movements that contain a word, or whose order does. */
-const movementsWithWord = `select r.id from (select distinct record from effects where book = @book and ledger = 'stock')
-  cross join records r on r.id = record left join records o on o.id = r.owner_id and r.owner_id > 0
-  where r.kind <> 'product' and instr(coalesce(o.words, r.words), @word) > 0`
 /** Records with stock movements that the user can see, or whose order he can see. */
 const visibleMovements = `select moved.id from
     (select distinct record from effects where book = @book and ledger = 'stock')
@@ -182,7 +176,7 @@ function stockMovementFilter(fields: RequestFields, book: Book) {
   const { start_count: minQuantity = '', end_count: maxQuantity = '' } = fields
   const warehouse = Number(fields.warehouse_id) || 0
   const payee = Number(fields.payee_id) || 0
-  const words = splitKeyword(fields.keyword).map(toSearchTerm)
+  const [matches, keyword] = keywordCondition(fields.keyword)
   const conditions = ["e.book = @book and e.ledger = 'stock'"]
   if (warehouse > 0) conditions.push('e.party = @warehouse')
   // The ledger contains quantities in millionths.
@@ -191,10 +185,10 @@ function stockMovementFilter(fields: RequestFields, book: Book) {
   if (payee > 0) conditions.push('e.record in (select value from json_each(@ofPayee))')
   // Movements of records that the user can't see are left out.
   if (book.isRestricted) conditions.push('e.record in (select value from json_each(@visible))')
-  // Each word can be in the product or in the record that has moved it.
-  for (const index of words.keys())
-    conditions.push(`(e.item in (select id from records where book = @book and kind = 'product' and instr(words, @word${index}) > 0)
-      or e.record in (select value from json_each(@recordsWithWord${index})))`)
+  if (keyword)
+    conditions.push(
+      `e.item in (select id from records where book = @book and kind = 'product' and ${matches})`,
+    )
   return {
     where: conditions.join(' and '),
     values: {
@@ -203,12 +197,7 @@ function stockMovementFilter(fields: RequestFields, book: Book) {
       max: Number(maxQuantity) || 0,
       ofPayee: payee > 0 ? idsAsJson(book, stepsOfCounterparty, { payee }) : '',
       visible: book.isRestricted ? idsAsJson(book, visibleMovements, {}) : '',
-      ...Object.fromEntries(
-        words.flatMap((word, index) => [
-          [`word${index}`, word],
-          [`recordsWithWord${index}`, idsAsJson(book, movementsWithWord, { word })],
-        ]),
-      ),
+      keyword,
     },
   }
 }

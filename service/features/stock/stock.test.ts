@@ -128,7 +128,7 @@ test('without stock steps goods move on the date of their order, but not later t
   ask('UserService.SaveCompanyInfo', { inventory_in_out: 2, sales_minus: 2 })
   const trade = (side: 'Sales' | 'Purchase', date: string, quantity: number) => {
     const id = save(`Save${side}`, {
-      ...order(line(pot, quantity, { sale_price: 20, purchase_price: 12 })),
+      ...order(line(pot, quantity, { sale_price: 20, purchase_price: 12 }), line(fridge, 1)),
       op_type: 1,
       date,
     })
@@ -157,6 +157,8 @@ test('without stock steps goods move on the date of their order, but not later t
   const opening = [10, 2]
   expect(journal()).toEqual([[-1, 1], opening, [-4, 2], [-10, 6], [-1, 16], [2, 17], [5, 15]])
   expect(moved()).toEqual([7, 11])
+  // The fridges of these orders still wait for their serial numbers.
+  expect(ask('StockService.GetStockInventory', { keyword: '冰箱' }).total_outbound_count).toBe(0)
   // A corrected date also applies to the goods.
   ask('StockService.SaveRemark', { data_type: 1, data_id: sold, date: '2026-03-02' })
   expect(moved()).toEqual([7, 1])
@@ -523,7 +525,6 @@ test('the list of stock movements shows the stock after each, and totals', () =>
   const transfer = save('SaveAllocation', { ...places, product_data: [line(pot, 5)] })
   const water = ask('StockService.GetStockInventory', { keyword: '花盆' })
   expect(water).toMatchObject({ RecordCount: 4, total_inbound_count: 15, total_outbound_count: 9 })
-  expect(ask('StockService.GetStockInventory', { keyword: '门店 花盆' }).RecordCount).toBe(2)
   expect(
     water.ProductList.map((each: Reply) => [
       each.relation_type,

@@ -112,6 +112,25 @@ test('a customer who has got a part of his order can send back a piece and get a
   expect([order.waiting(), pumps()]).toEqual([[0, 0], 2])
 })
 
+test('goods are shipped as the page has shown them, or not at all', () => {
+  const { stock, sell, receive, sale, line, state } = openShop({ inventory_in_out: 1 })
+  const salesId = sell(5)
+  receive(salesId, 0)
+  const ship = ({ revision }: Reply) =>
+    stock('StockInOut', { op_type: 1, data_id: salesId, seen: `${salesId}:${revision}` })
+  const changed = '该数据已被修改,请返回刷新后再操作'
+  const five = sale(salesId)
+  const product_data = [line(2, { refund_product_id: five.product_list[0].id })]
+  const returnId = sell(0, { op_type: 2, relation_id: salesId, product_data })
+  receive(returnId, 0)
+  expect(() => ship(five)).toThrow(changed)
+  const three = sale(salesId)
+  stock('RevokeSales', { salesId: returnId })
+  expect(() => ship(three)).toThrow(changed)
+  ship(sale(salesId))
+  expect(state().stock).toBe(35)
+})
+
 test('a purchase that is returned before it arrived receives and sends nothing', () => {
   const { trade, pumps } = openPumpShop()
   const order = trade('purchase', 3)

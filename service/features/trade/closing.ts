@@ -62,8 +62,9 @@ export function closeDocument(
   const amountWithoutCard = round(total_amount - cardPayment.balance - cardPayment.worth)
   const payment = parsePayment(book, side, document, amountWithoutCard, fields)
   const newRecords = buildPaymentRecords(book, side, document, payment, fields)
-  // Money from members is listed with everything that they consume.
-  const isMemberSale = document.is_member_order && op_type === documentTypes.order
+  const originalDocument = book.withHiddenRecords.find(kind, relation_id)
+  // Money from members is listed with everything that they consume, and so is what they get back.
+  const isMemberSale = (originalDocument ?? document).is_member_order
   const newBills = newRecords.bills.map((bill) =>
     isMemberSale && bill.paytype_id > 0 ? { ...bill, relation_type: billRelationTypes.memberPayment } : bill,
   )
@@ -73,7 +74,6 @@ export function closeDocument(
   const [debt] = book.replaceOwned(document, debts.kind, newRecords.debts)
   if (debt && op_type === documentTypes.return) {
     // What is owed for returned goods first reduces the debt of the original document, or those of its contract.
-    const originalDocument = relation_id ? book.withHiddenRecords.find(kind, relation_id) : undefined
     const firstId = originalDocument?.contract_id || originalDocument?.debt_id
     offsetCredit(book, debts, debt.id, { firstId, owner: document })
   }
@@ -116,6 +116,7 @@ function reopenDocument({ book }: Context, side: TradeSide, fields: RequestField
     former_commissions,
     former_points,
   })
+  book.patchRaw(kind, document.relation_id, {}) // as when the return was closed
   logOperation(book, `${kind.variantTitles![parseDocumentType(document)]}变更为意向订单`, document.order_no)
 }
 

@@ -45,6 +45,8 @@ export function closeAndMoveGoods(book: Book, side: TradeSide, document: Documen
   const stepType = stockMoves[op_type]
   const cancelled_goods =
     originalDocument && !movesNoGoods ? findCancelledGoods(book, stepType, document, originalDocument) : []
+  // Raises the revision of the original document: open pages may show goods that it no longer ships or receives.
+  book.patchRaw(kind, document.relation_id, {})
   const closed = book.patch(kind, document.id, {
     cancelled_goods,
     order_status: orderStatuses.closed,

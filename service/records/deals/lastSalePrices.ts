@@ -7,7 +7,8 @@ import { type DocumentLine, sales, tradeFlows } from './documents'
 
 /**
  * Returns what a customer last paid for a product, by unit: the price in yuan without tax, and the tax rate in percent.
- * Only the last 20 documents count. Free goods don't, nor goods that were all returned, nor boxes of another size than today's.
+ * Only the last 20 documents count, and in each the line with the largest quantity. Free goods don't, nor goods that were all
+ * returned, nor boxes of another size than today's.
  */
 export function findLastSalePrices(
   book: Book,
@@ -35,11 +36,12 @@ export function findLastSalePrices(
      from (select record, date as day from effects where book = @book and ledger = 'trade' and party = @payee_id
              and item = @product_id and flow in (${closed}, ${open}) order by date desc, record desc limit 20)
        join records on records.id = record, json_each(fields, ${jsonPath(sales, 'product_list')}) sold
-     where ${lineField('product_id')} = @product_id and sale_price > 0 and (${keptQuantity}) > 0 order by day, record`,
+     where ${lineField('product_id')} = @product_id and sale_price > 0 and (${keptQuantity}) > 0
+     order by day, record, ${lineField('quantity')}`,
     criteria,
   )
   const productRecord = book.withHiddenRecords.get(product, criteria.product_id, { includeDeleted: true })
-  // Documents keep the former name of a renamed unit. Lines are sorted by day, so the latest price replaces earlier ones.
+  // Documents keep the former name of a renamed unit. Lines are sorted by day and quantity, so the last price replaces others.
   return new Map(
     lines.flatMap(({ unit: soldUnit, ratio, ...lastPrice }) => {
       const unit = findProductUnit(productRecord, soldUnit)

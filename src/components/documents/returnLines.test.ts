@@ -122,13 +122,28 @@ test('bottles from a box that was sold come back at the price of the box', () =>
     { gid: 71, unit: '瓶', value_num: 48, sale_price: 2 },
     { unit: '瓶', value_num: 2, sale_price: 2 },
   ])
-  expect(calculateReturnedCharges(boxes, [{ ...returned[0]!, value_num: 10 }]).discount_amount).toBe(1)
+  const charges = calculateReturnedCharges(toReturnableOrder(boxes), [{ ...returned[0]!, value_num: 10 }])
+  expect(charges.discount_amount).toBe(1)
   const [rest] = toReturnableOrder({
     ...boxes,
     product_list: [{ ...boxes.product_list[0]!, allow_decimal: 0, refund_quantity: 0.5 }],
   }).product_list
   expect(toLine(rest)).toMatchObject({ value_num: 1.5, allow_decimal: 1 }) // or an edit would lose half a box
-  expect(linkReturnLines(order('瓶', 30, 2), [{ ...beer, unit: '箱', value_num: 1 }], toLine)).toMatchObject([
-    { gid: 71, unit: '箱', value_num: 1, sale_price: 48 },
-  ])
+  expect(
+    linkReturnLines(order('瓶', 30, 2), [{ ...beer, unit: '箱', value_num: 1.25 }], toLine),
+  ).toMatchObject([{ gid: 71, unit: '箱', value_num: 1.25, sale_price: 48 }])
+})
+
+test.each([
+  [2, 1, '2 箱 of the sale, 1 瓶'],
+  [1, 30, '1 箱 of the sale, 24 瓶 of the sale, 6 瓶'],
+])('of two boxes that were sold, %d come back, and %d bottles', (boxes, bottles, expected) => {
+  const line = (unit: string, value_num: number, gid?: number) => {
+    return { id: 7, product_name: '啤酒', unit, value_num, gid, ratio: unit === '箱' ? 24 : 1 }
+  }
+  const order = { product_list: [{ id: 71, product_id: 7, unit: '箱', ratio: 24, quantity: 2 }] }
+  const picked = [line('箱', boxes, 71), line('瓶', bottles)]
+  const lines = linkReturnLines(order, picked, ({ id, unit }) => line(unit, 0, id))
+  const texts = lines.map(({ unit, value_num, gid }) => `${value_num} ${unit}${gid ? ' of the sale' : ''}`)
+  expect(texts.join(', ')).toBe(expected)
 })

@@ -15,7 +15,8 @@ export function toReturnableOrder(order: Row): Row {
     const orderedQuantity = Number(line.quantity)
     const returnedBefore = Number(line.refund_quantity || 0)
     const quantity = roundTo6Digits(orderedQuantity - returnedBefore)
-    return { ...line, quantity, amount: (Number(line.amount) * quantity) / orderedQuantity }
+    const amount = (Number(line.amount) * quantity) / orderedQuantity
+    return { ...line, quantity, amount, refund_product_id: line.id }
   }
   const lines: Row[] = order.product_list.map(toReturnableLine)
   const sumAmounts = (rows: Row[]) => rows.reduce((sum, { amount }) => sum + (Number(amount) || 0), 0)
@@ -37,27 +38,30 @@ export function toReturnableOrder(order: Row): Row {
   }
 }
 
+/** Returns how many base units of an order's line some lines of a return form contain. */
+const returnedUnits = (lines: GoodsLine[], orderLine: Row) =>
+  lines
+    .filter(({ gid: orderLineId }) => isSameValue(orderLineId, orderLine.id))
+    .reduce((sum, line) => sum + (Number(line.value_num) || 0) * unitRatio(line), 0)
+
 /**
  * Returns the `carriage` and `discount_amount` to refund for returned goods, in proportion to their price.
- * - First parameter: the result of `toReturnableOrder`.
- * - `returnedLines`: the lines of the return form. Lines without `gid`, the id of the order's line, don't count.
+ * - First parameter: the result of `toReturnableOrder`, or a stored return. Lines without `refund_product_id` don't count.
+ * - `returnedLines`: the lines of the return form. Their `gid` is the id of a line in the first parameter.
  */
 export function calculateReturnedCharges(
-  { product_list, carriage, discount_amount }: Row,
+  { product_list = [], carriage, discount_amount }: Row,
   returnedLines: GoodsLine[],
 ) {
+  let amount = 0
   let returnedAmount = 0
-  let keptAmount = 0
-  for (const orderLine of product_list as Row[]) {
-    const { id, quantity, amount } = orderLine
-    const returnedPieces = returnedLines
-      .filter(({ gid: orderLineId }) => isSameValue(orderLineId, id))
-      .reduce((sum, line) => sum + (Number(line.value_num) || 0) * unitRatio(line), 0)
-    const returnedLineAmount = amount * Math.min(1, returnedPieces / (quantity * unitRatio(orderLine)))
-    returnedAmount += returnedLineAmount
-    keptAmount += amount - returnedLineAmount
+  for (const line of product_list as Row[]) {
+    if (!Number(line.refund_product_id)) continue
+    amount += Number(line.amount)
+    returnedAmount += line.amount * (returnedUnits(returnedLines, line) / (line.quantity * unitRatio(line)))
   }
-  const returnedShare = (charge: number) => prorate(charge, [returnedAmount, keptAmount])[0]!
+  const returnedShare = (charge: unknown) =>
+    amount ? roundToCents((Number(charge) * returnedAmount) / amount) : Number(charge)
   return { carriage: returnedShare(carriage), discount_amount: returnedShare(discount_amount) }
 }
 
@@ -65,7 +69,6 @@ export function calculateReturnedCharges(
 function inUnitOf(line: GoodsLine, orderLine: Row): Row {
   if (line.unit === orderLine.unit) return orderLine
   const orderedUnits = unitRatio(line) / unitRatio(orderLine)
-  const quantity = roundTo6Digits(orderLine.quantity / orderedUnits)
   const { unit, stock_count, allow_decimal } = line
   return {
     ...orderLine,
@@ -73,16 +76,22 @@ function inUnitOf(line: GoodsLine, orderLine: Row): Row {
     stock_count,
     allow_decimal,
     ratio: unitRatio(line),
-    quantity: orderedUnits > 1 ? Math.floor(quantity) : quantity,
+    quantity: roundTo6Digits(orderLine.quantity / orderedUnits),
     sale_price: roundTo8Digits(orderLine.sale_price * orderedUnits),
     purchase_price: roundTo8Digits(orderLine.purchase_price * orderedUnits),
   }
 }
 
-/** Returns how much of a line can still be returned, in its unit. Infinity for goods that aren't from the order. */
-export function maxReturnQuantity({ product_list }: Row, line: GoodsLine): number {
+/**
+ * Returns how much of a line can still be returned, in its unit. Infinity for goods that aren't from the order. `formLines` may
+ * contain the same goods in another unit.
+ */
+export function maxReturnQuantity({ product_list }: Row, line: GoodsLine, formLines: GoodsLine[]): number {
   const orderLine = (product_list as Row[]).find(({ id }) => isSameValue(id, line.gid))
-  return orderLine ? inUnitOf(line, orderLine).quantity : Infinity
+  if (!orderLine) return Infinity
+  const inOtherUnits = formLines.filter(({ unit }) => unit !== line.unit)
+  const openUnits = orderLine.quantity * unitRatio(orderLine) - returnedUnits(inOtherUnits, orderLine)
+  return roundTo6Digits(Math.max(0, openUnits) / unitRatio(line))
 }
 
 /**
@@ -98,46 +107,31 @@ export function linkReturnLines(
   lines: GoodsLine[],
   toFormLine: (stored: Row) => GoodsLine,
 ): GoodsLine[] {
-  const linkKey = (orderLineId: unknown, { unit }: GoodsLine) => `${orderLineId} ${unit}`
-  /** The order's lines to which a line of the form is linked, each with the unit of that line. */
-  const linkedKeys = new Set(lines.map((line) => linkKey(line.gid, line)))
-  /** Returns the line linked to a line of the order, or undefined if it is linked already or the order has none for it. */
+  const formLines = [...lines]
+  /** Returns the line linked to a line of the order, or undefined if the order has none left for it. */
   const linkToOrder = (line: GoodsLine) => {
-    if (line.gid) return undefined
     const hasSameUnit = ({ unit }: Row) => unit === line.unit
+    const isLinked = ({ id }: Row) => formLines.some((each) => isSameValue(each.gid, id) && hasSameUnit(each))
     const orderLine = (order.product_list as Row[])
-      .filter(({ id, product_id }) => isSameValue(product_id, line.id) && !linkedKeys.has(linkKey(id, line)))
+      .filter((each) => isSameValue(each.product_id, line.id) && !isLinked(each))
       .sort((a, b) => Number(hasSameUnit(b)) - Number(hasSameUnit(a)))
-      .map((each) => inUnitOf(line, each))
-      .find(({ quantity }) => quantity > 0)
-    if (!orderLine) return undefined
-    linkedKeys.add(linkKey(orderLine.id, line))
-    return { ...toFormLine(orderLine), value_num: line.value_num }
+      .find(({ id }) => maxReturnQuantity(order, { ...line, gid: id }, formLines) > 0)
+    return orderLine && toFormLine(inUnitOf(line, orderLine))
   }
-
-  const excessLines: GoodsLine[] = []
-  /** Limits a line to what can still be returned, and adds the rest to `excessLines`. */
-  const splitOffExcess = (line: GoodsLine) => {
-    const maxQuantity = maxReturnQuantity(order, line)
-    const excess = roundTo6Digits(Number(line.value_num) - maxQuantity)
-    if (!(excess > 0)) return line
-    const { gid, refund_quantity, ...goods } = line
-    excessLines.push({ ...goods, value_num: excess })
-    return { ...line, value_num: maxQuantity }
+  // This loop also reaches the lines that it adds, since the order may have the same product in a further line.
+  for (const [index, line] of formLines.entries()) {
+    const linkedLine = line.gid ? line : linkToOrder(line)
+    if (!linkedLine) continue
+    const value_num = Math.min(Number(line.value_num), maxReturnQuantity(order, linkedLine, formLines))
+    const excess = roundTo6Digits(Number(line.value_num) - value_num)
+    const { gid, refund_quantity, ...goods } = linkedLine
+    formLines[index] = { ...linkedLine, value_num }
+    if (excess) formLines.push({ ...goods, value_num: excess })
   }
-
-  const formLines = lines.map((line) => splitOffExcess(linkToOrder(line) ?? line))
-  const unlinkedLines: GoodsLine[] = []
-  // The order may have the same product in a further line. This loop also runs for excess that is split off meanwhile.
-  for (const line of excessLines) {
-    const linkedLine = linkToOrder(line)
-    if (linkedLine) formLines.push(splitOffExcess(linkedLine))
-    else unlinkedLines.push(line)
-  }
-  const isSameUnlinkedLine = (formLine: GoodsLine, { id, unit }: GoodsLine) =>
-    !formLine.gid && isSameValue(formLine.id, id) && formLine.unit === unit
-  return mergeLines(formLines, unlinkedLines, {
+  const isSameOtherLine = (formLine: GoodsLine, { gid, id, unit }: GoodsLine) =>
+    !gid && !formLine.gid && isSameValue(formLine.id, id) && formLine.unit === unit
+  return mergeLines(formLines.slice(0, lines.length), formLines.slice(lines.length), {
     quantityLabel: '退货数',
-    isSameLine: isSameUnlinkedLine,
+    isSameLine: isSameOtherLine,
   }) as GoodsLine[]
 }

@@ -44,16 +44,15 @@ export function useDocumentForm(side: FormSide) {
         Object.assign(line, { tax_rate: line.tax_rate || 0, tax_rate_price: line.tax_rate_price || 0 })
     return rows
   }
-  /** The order whose goods are returned, without what was returned before. Undefined in other forms. */
-  const returnableOrder = shallowRef<Record<string, any>>()
+  /** The document that fills the form. Of an order whose goods are returned, only what was not returned before. */
+  const loaded = shallowRef<Record<string, any>>({ product_list: [] })
   const isReturnOfOrder =
     start.mode === 'refund' || (start.mode === 'stored' && op_type === documentTypes.return)
   const toLine = (stored: Record<string, any>) =>
     addEmptyDiscounts([(isReturnOfOrder ? toReturnLine : toFormLine)(side, stored)])[0]!
   const lines = useFormLines<GoodsLine>(side.linesKey, (rows) => {
     addEmptyDiscounts(rows)
-    if (returnableOrder.value)
-      rows.splice(0, rows.length, ...linkReturnLines(returnableOrder.value, rows, toLine))
+    if (start.mode === 'refund') rows.splice(0, rows.length, ...linkReturnLines(loaded.value, rows, toLine))
   })
   const custom = useAttributeForm({ channel_id: side.channel_id, data_id: start.customFieldsFrom })
 
@@ -75,13 +74,12 @@ export function useDocumentForm(side: FormSide) {
         return { product_list: info[conversion.lines].map((line: object) => ({ ...line, id: undefined })) }
       keepEmployeeOf(info.payee_id)
       keepPricesOf(info.payee_id)
-      if (start.mode === 'refund') returnableOrder.value = toReturnableOrder(info)
-      const loadedFields = returnableOrder.value ?? info
+      loaded.value = start.mode === 'refund' ? toReturnableOrder(info) : info
       return {
-        ...loadedFields,
+        ...loaded.value,
         have_payee_project: Number(info.payee_project_id) > 0 ? 1 : 0,
-        carriage: Number(loadedFields.carriage) || 0,
-        discount_amount: Number(loadedFields.discount_amount) || 0,
+        carriage: Number(loaded.value.carriage) || 0,
+        discount_amount: Number(loaded.value.discount_amount) || 0,
       }
     },
     lists: {
@@ -108,9 +106,8 @@ export function useDocumentForm(side: FormSide) {
   })
   // Carriage and discount follow the returned goods until the user changes them.
   watch(
-    () => returnableOrder.value && calculateReturnedCharges(returnableOrder.value, lines.rows),
+    () => calculateReturnedCharges(loaded.value, lines.rows),
     (charges, previousCharges) => {
-      if (!charges || !previousCharges) return
       for (const name of ['carriage', 'discount_amount'] as const) {
         const wasChangedByUser = Number(form[name]) !== previousCharges[name]
         if (!wasChangedByUser) form[name] = charges[name]
@@ -130,6 +127,6 @@ export function useDocumentForm(side: FormSide) {
     : orderPermissions(side, op_type)
 
   const maxQuantity = (line: GoodsLine) =>
-    returnableOrder.value ? maxReturnQuantity(returnableOrder.value, line) : Infinity
+    start.mode === 'refund' ? maxReturnQuantity(loaded.value, line, lines.rows) : Infinity
   return { start, form, attached, custom, lines, maxQuantity, record, permissions, save }
 }

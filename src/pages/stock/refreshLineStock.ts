@@ -7,18 +7,18 @@ import type { FormLines } from '@/components/lines/useFormLines'
 
 /**
  * Reloads the stock that the lines of a form show. Call it when the form's warehouse has changed. `comeType` is the code of the
- * form: some only show goods that no other document has reserved.
+ * form: some only show goods that no other document has reserved. Without `productIds`, all lines are reloaded.
  */
-export async function refreshLineStock(
+export function refreshLineStock(
   lines: FormLines,
   form: { warehouse_id: number | string },
   comeType: ComeTypeCode,
+  productIds = [...new Set(lines.rows.map(({ id }) => id))],
 ) {
   const { warehouse_id } = form
   const { title: op_type_name } = comeTypeOf(comeType)
-  const productIds = [...new Set(lines.rows.map(({ id }) => id))]
   const options = { refused: 'silent', failed: 'silent' } as const
-  await Promise.all(
+  return Promise.all(
     productIds.map(async (productId) => {
       const fields = { productId, warehouse_id, op_type_name }
       const reply = await callService(StockServiceUrl, 'UpdateProductStockCount', fields, options)
