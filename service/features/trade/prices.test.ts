@@ -439,7 +439,7 @@ test('emptying a price removes the entered one: the latest other price applies, 
   expect(costPrice(book, pot)).toBe(0)
 })
 
-test("if purchases don't set prices, sales use the latest purchase price, not the one entered since", () => {
+test("if purchases don't set prices, sales and the stock cost the latest purchase price, not the one entered since", () => {
   const { buy, pay, sell, receive, stock, book, pot, line } = openShop({ purchased_sync_price: 2 })
   const cost = () => {
     const salesId = sell(1, { date: '2026-03-15' })
@@ -450,6 +450,8 @@ test("if purchases don't set prices, sales use the latest purchase price, not th
   pay(buy(0, { date: '2026-03-12', product_data: [line(1, { purchase_price: 9 })] }), 0)
   stock('SaveProduct', { productId: pot, purchase_price: 8 })
   expect([book.get(product, pot).purchase_price, cost()]).toEqual([8, '9.00'])
+  const { total_stock_balance, total_stock_count } = stock('GetStockBalance', { keyword: '花盆' })
+  expect(total_stock_balance / total_stock_count).toBe(9)
 })
 
 test('two units of the same size have separate prices, and products keep prices when their purchases are cleared', () => {
