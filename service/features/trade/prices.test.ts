@@ -308,35 +308,24 @@ test('sets cost what their parts did when they were assembled, and pieces a shar
   expect(costs.map(costOf)).toEqual([18, 3])
 })
 
-test('a set that was sold without being assembled keeps the parts of its day, but not those of a first draft', () => {
-  const { db, buy, pay, sell, receive, stock, line, typed, pot, costOf } = openShopWithCosts()
-  const category_id = typed('producttype')
-  const soil = stock('SaveProduct', { product_name: '花土', category_id, unit: '袋', purchase_price: 50 }).id
-  const saveSet = (parts: number[], productId?: number): number =>
+test('a set that was sold without being assembled costs what its parts do, also after they were corrected', () => {
+  const { buy, pay, sell, receive, stock, line, typed, pot, costOf } = openShopWithCosts()
+  const saveSet = (quantity: number, productId?: number): number =>
     stock('SaveProductAssemble', {
       productId,
       product_name: '礼盒',
-      category_id,
+      category_id: typed('producttype'),
       unit: '套',
-      product_data: parts.map((product_id) => ({ product_id, unit: '', quantity: 2 })),
+      product_data: [{ product_id: pot, unit: '', quantity }],
     }).id
-  const set = saveSet([pot])
-  const sellOn = (date: string) => {
-    const salesId = sell(0, { date, product_data: [line(1, { product_id: set, unit: '' })] })
-    receive(salesId, 0)
-    return salesId
-  }
-  saveSet([pot, pot], set)
-  saveSet([pot], set)
-  const before = sellOn('2026-03-12')
-  expect(costOf(before)).toBe(12)
-  db.prepare("update records set add_time = '2026-03-01 09:00:00' where id = ?").run(set)
-  saveSet([pot, soil], set)
-  saveSet([soil], set)
-  const after = sellOn('2026-03-15')
-  expect([before, after].map(costOf)).toEqual([12, 100])
+  const set = saveSet(1)
+  const salesId = sell(0, { date: '2026-03-12', product_data: [line(1, { product_id: set, unit: '' })] })
+  receive(salesId, 0)
+  expect(costOf(salesId)).toBe(6)
+  saveSet(3, set)
+  expect(costOf(salesId)).toBe(18)
   pay(buy(5, { date: '2026-03-11', product_data: [line(5, { purchase_price: 9 })] }), 0)
-  expect([before, after].map(costOf)).toEqual([18, 100])
+  expect(costOf(salesId)).toBe(27)
 })
 
 test('goods that were sold don’t count in the average cost price', () => {

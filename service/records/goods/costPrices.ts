@@ -53,11 +53,6 @@ function historyPriceSql(
 }
 const assemblyPartSql = (name: 'product_id' | 'quantity' | 'ratio') =>
   `line.value ->> ${jsonPath(product, 'assemble_list', name)}`
-/** SQL expression for the JSON list of the parts that the product `made` had on a day. */
-const partsOnDaySql = (day: string) => `coalesce(
-  (select former.value -> ${jsonPath(product, 'former_parts', 'parts')} from json_each(made.fields, ${jsonPath(product, 'former_parts')}) former
-   where former.value ->> ${jsonPath(product, 'former_parts', 'until')} > ${day} order by former.key limit 1),
-  made.fields -> ${jsonPath(product, 'assemble_list')})`
 
 /**
  * Returns an SQL expression for the cost price of a product's base unit, in yuan. A product without own prices costs as much
@@ -76,7 +71,7 @@ export const costPriceSql = (
     union all
     select ${assemblyPartSql('product_id')}, needed * (${assemblyPartSql('quantity')}) * (${assemblyPartSql('ratio')}), level + 1
     from parts join main.records made on made.id = parts.item,
-      json_each(${partsOnDaySql(day)}) line
+      json_each(made.fields, ${jsonPath(product, 'assemble_list')}) line
     where level < 9 and ${historyPriceSql('parts.item', day, source, conditions)} is null)
   select sum(needed * ${historyPriceSql('parts.item', day, source, conditions)}) from parts), 0)`
 
