@@ -901,7 +901,7 @@ export class Book {
     // A recalculation of all records updates the products at its end, when the price history is complete.
     if (reason !== '重算') {
       updateProductPrices(this.withHiddenRecords, pricesChangedSince.keys())
-      updateCostsSince(this.withHiddenRecords, pricesChangedSince, goodsMovedSince)
+      updateCostsSince(this.withHiddenRecords, record.id, pricesChangedSince, goodsMovedSince)
     }
     return hasNewEffects
   }

@@ -118,8 +118,9 @@ export function postEffects(
     if (old) remove.run({ ...old, record })
     if (now) insert.run({ ...now, record, book, date })
     const { owner, determinesCosts } = ledgers.get(change.ledger)!
+    // The opening stock of a product has always been there.
     if ((change.quantity || hasNewDate) && determinesCosts?.(context.book))
-      goodsMovedSince.set(change.item, since)
+      goodsMovedSince.set(change.item, change.item === record ? '' : since)
     if (isSame) continue
     if (owner !== 'record') addMovement(db, { ...change, book, record, operation, user_id, time })
     updateCachedBalances(context.book, change)

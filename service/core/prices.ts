@@ -70,13 +70,14 @@ function replacePrices(book: Book, kind: Kind, record: StoredRecord<any>): Price
 }
 
 /**
- * Updates the costs that depend on changed prices or quantities. Both parameters contain the first changed day by the ids of
- * products.
+ * Updates the costs that depend on the changed prices and quantities of a record. Both maps contain the first changed day by the
+ * ids of products.
  * - Goods that moved before their product had a price cost its first one.
- * - If goods were moved on an earlier day, later prices change the average cost more or less than before.
+ * - If the record has moved goods before others came in with a price, these change the average cost more or less than before.
  */
 export function updateCostsSince(
   book: Book,
+  record: number,
   pricesChangedSince: Map<number, string>,
   goodsMovedSince: Map<number, string>,
 ): void {
@@ -85,10 +86,13 @@ export function updateCostsSince(
     db,
     "select 1 from prices where book = ? and product = ? and day < ? and until = '~' limit 1",
   )
-  const hasLaterPrice = sql(db, 'select 1 from prices where book = ? and product = ? and day > ? limit 1')
+  const hasLaterPrice = sql(
+    db,
+    'select 1 from prices where book = ? and product = ? and (day, said) >= (?, ?) limit 1',
+  )
   const costsChangedSince = new Map<number, string>()
   for (const [product, day] of goodsMovedSince)
-    if (hasLaterPrice.get(id, product, day)) costsChangedSince.set(product, day)
+    if (hasLaterPrice.get(id, product, day, record)) costsChangedSince.set(product, day)
   for (const [product, day] of pricesChangedSince)
     keepEarliestDay(costsChangedSince, product, hasEarlierPrice.get(id, product, day) ? day : '')
   startCostUpdates(book, costsChangedSince)

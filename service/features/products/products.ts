@@ -1,7 +1,15 @@
 import { productTypes } from '../../../src/shared/comeTypes'
 import { productStatuses, warehouseStatuses } from '../../../src/shared/stock'
 import { type Actions, type Context, actionWithRight, addOrEditRight, viewAction } from '../../actions'
-import { type Book, type RequestFields, allowedActions, balancesBy, logOperation, refuse } from '../../core'
+import {
+  type Book,
+  type RequestFields,
+  allowedActions,
+  balancesBy,
+  logOperation,
+  refuse,
+  updateCosts,
+} from '../../core'
 import {
   createCustomFieldFormatter,
   requireUniqueCustomFields,
@@ -125,13 +133,12 @@ export const StockService = {
   GetProductInfo: viewAction(product, 'productId', (record, context) => {
     const { book, hasRight } = context
     const info = hidePrices(withPurchasePrice(book, record), context)
-    // No page needs the first five fields.
+    // No page needs the first four fields.
     const {
       opening: _,
       name_key: __,
       renamed_units: ___,
       typed_prices: ____,
-      former_parts: _____,
       answers,
       attach_list,
       status,
@@ -189,6 +196,7 @@ export const StockService = {
         if (product_id === saved.id) refuse('组装产品不能包含自身')
         if (!(quantity > 0)) refuse(`[${product_name}]组装数量不能为0`)
       }
+      updateCosts(context.book, product, saved)
       return { id: saved.id }
     },
   ),

@@ -19,7 +19,7 @@ import { productListOrder, stockSortOrder } from '../../records/goods/productLis
 import { serialNumber } from '../../records/goods/serialNumbers'
 import { stockReportPriceVisibility } from '../../records/goods/productReply'
 import { stockFlowNames } from '../../records/goods/stockLedger'
-import { withPurchasePrice } from '../../records/goods/costPrices'
+import { costPriceSource, costPriceSql, withPurchasePrice } from '../../records/goods/costPrices'
 
 /** Goods and assembled products that aren't in the recycle bin. */
 const visibleGoods = { product_type: [productTypes.goods, ...assembledProductTypes], is_recycle_bin: 0 }
@@ -45,7 +45,7 @@ const toProductRow = ({
 /** Replaces the prices for users without the right to amounts. */
 const hiddenPrices = { sale_price: '', purchase_price: '' }
 
-/** Lists the stock of products, with its value at purchase prices. */
+/** Lists the stock of products, with its value at cost prices. */
 function stockBalance(fields: RequestFields, context: Context) {
   const { book, settings, hasRight } = context
   const warehouseId = Number(fields.warehouse_id) > 0 ? Number(fields.warehouse_id) : undefined
@@ -70,7 +70,7 @@ function stockBalance(fields: RequestFields, context: Context) {
   })
   const canSeeAmounts = hasRight('stock_balance.viewfinanceinfo')
   // All products of the list count in its value, not only those of this page.
-  const allProducts = () => book.selectFields(product, query, 'id', 'stock_count', 'purchase_price')
+  const allProducts = () => book.selectFields(product, query, 'id', 'stock_count')
   return {
     ProductList: rows.map((record) => ({
       ...toProductRow(withPurchasePrice(book, record)),
@@ -82,18 +82,13 @@ function stockBalance(fields: RequestFields, context: Context) {
   }
 }
 
-/** Calculates the value of the stock at purchase prices, in yuan. */
-const calculateStockValue = (
-  book: Book,
-  products: Pick<Product, 'id' | 'stock_count' | 'purchase_price'>[],
-) =>
-  products
-    .filter(({ stock_count }) => stock_count)
-    .reduce(
-      (sum, record) =>
-        sum + record.stock_count * (Number(withPurchasePrice(book, record).purchase_price) || 0),
-      0,
-    )
+/** Calculates the value of the stock at cost prices, in yuan. */
+const calculateStockValue = (book: Book, products: Pick<Product, 'id' | 'stock_count'>[]): number =>
+  book.withHiddenRecords.query<{ value: number }>(
+    `select total((stock.value ->> 'stock_count') * ${costPriceSql("(stock.value ->> 'id')", '@day', costPriceSource(book))}) as value
+     from json_each(@products) stock`,
+    { products: JSON.stringify(products), day: book.actor.now.slice(0, 10) },
+  )[0]!.value
 
 /** Lists products on sale whose stock is outside their limits, the lowest stock first. */
 function stockWarnings({ keyword, ...page }: RequestFields, context: Context) {

@@ -1,10 +1,20 @@
 import { expect, test } from 'vitest'
-import { Book, auditSetting, balance, balancesBy, company, round, dryRun } from '../../core'
+import {
+  Book,
+  auditSetting,
+  balance,
+  balancesBy,
+  company,
+  continueCostUpdates,
+  round,
+  dryRun,
+} from '../../core'
 import { seededRandom, runRandomSteps } from '../../core/consistency.testing'
 import type { Reply } from '../../testing'
 import { account } from '../../records/masterData/accounts'
 import { counterparty } from '../../records/masterData/counterparties'
 import { product, warehouse } from '../../records/goods/products'
+import { soldCost } from '../../records/deals/productPrices'
 import { purchaseBill } from '../../records/deals/purchaseBills'
 import { department, employee } from '../../records/masterData/staff'
 import { pettyCash } from '../../records/money/loans'
@@ -29,7 +39,11 @@ const sumBy = <Row>(rows: Row[], of: (row: Row) => unknown) =>
 /** Opens a shop with all types of product and two counterparties. Documents of one department need approval. */
 function openTrade(seed: number) {
   const { upTo, one } = seededRandom(seed)
-  const shop = openShop({ inventory_in_out: seed % 2 ? 1 : 2, sales_minus: seed % 3 ? 1 : 2 })
+  const shop = openShop({
+    inventory_in_out: seed % 2 ? 1 : 2,
+    sales_minus: seed % 3 ? 1 : 2,
+    sales_order_cost_type: seed < 3 ? 1 : 2,
+  })
   const { ask, stock, book, db, typed, pot } = shop
   const createProduct = (product_name: string, more: object) =>
     book.save(product, { product_name, unit: '个', category_id: typed('producttype'), ...more }).id
@@ -361,6 +375,11 @@ function openTrade(seed: number) {
       )
       return sheet as Reply
     })
+    // Whatever was entered or corrected since, goods cost what a new calculation gives.
+    while (continueCostUpdates(db, book.actor.now)) continue
+    for (const sale of book.all(tradeSides.sales.kind, { where: { op_type: 1, order_status: 2 } }))
+      for (const line of sale.product_list)
+        expect(line.cost, `cost in ${sale.order_no}`).toEqual(closeToSum(soldCost(book, sale, line)))
     const { CommissionList } = stock('GetCommissionToPayList', { pageSize: 999, pageIndex: 1 })
     expect(
       sumBy(CommissionList as Reply[], ({ amount }) => amount),

@@ -219,7 +219,7 @@ test('costs and commissions can be saved although other costs have changed since
       product_list.map(({ purchase_price }: Reply) => purchase_price),
     )
   const shown = [sale(salesId), loadContract()] as const
-  pay(buy(1), 0)
+  pay(buy(1, { date: '2026-03-09' }), 0)
   expect(costs()).toEqual([
     [7, 7],
     [7, 7],
@@ -230,7 +230,7 @@ test('costs and commissions can be saved although other costs have changed since
   }))
   stock('SaveSalesCommission', { salesId, ...ofSale })
   ask('ContractInvoiceService.SaveContractCommission', { contractId, ...ofContract })
-  pay(buy(0, { product_data: [line(1, { purchase_price: 8 })] }), 0)
+  pay(buy(0, { date: '2026-03-09', product_data: [line(1, { purchase_price: 8 })] }), 0)
   expect(costs()).toEqual([
     [5, 8],
     [5, 8],
@@ -243,7 +243,7 @@ test('a purchase can be closed on a page that shows a sale that a colleague has 
   receive(salesId, 0)
   const seen = `${salesId}:${sale(salesId).revision}`
   stock('SaveSalesProfit', { salesId, profit_include_tax: 1 })
-  const purchaseId = buy(0, { product_data: [line(1, { purchase_price: 8 })] })
+  const purchaseId = buy(0, { date: '2026-03-09', product_data: [line(1, { purchase_price: 8 })] })
   stock('PurchasePayment', { purchaseId, seen, ...paid(0) })
   expect(sale(salesId).product_list[0].purchase_price).toBe(8)
   expect(() => stock('RevokeSales', { salesId, seen })).toThrow('该数据已被修改')
@@ -258,7 +258,7 @@ test('a sale that refuses its new cost keeps the former one, and hinders neither
     return salesId
   })
   const largePrice = 100_000_000_000
-  pay(buy(0, { product_data: [line(1, { purchase_price: largePrice })] }), 0)
+  pay(buy(0, { date: '2026-03-09', product_data: [line(1, { purchase_price: largePrice })] }), 0)
   const costs = sales.map((salesId) => sale(salesId).product_list[0].purchase_price)
   expect(costs).toEqual([largePrice, 72, largePrice])
 })
@@ -269,7 +269,7 @@ test('a contract can be saved although its goods have been bought at another pri
   const contractId = ask('ContractInvoiceService.SaveContract', contract).id
   const load = () => ask('ContractInvoiceService.GetContractInfo', { contractId }).ContactInfo
   const { revision, product_list } = load()
-  pay(buy(1), 0)
+  pay(buy(1, { date: '2026-03-09' }), 0)
   expect(load().product_list[0].purchase_price).toBe(7)
   const changed = { ...contract, contractId, remark: '加急', product_data: product_list }
   ask('ContractInvoiceService.SaveContract', { ...changed, seen: `${contractId}:${revision}` })

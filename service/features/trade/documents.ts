@@ -397,8 +397,6 @@ function saveRemarks(context: Context, fields: RequestFields) {
       }),
     }),
     date,
-    // `dated` is the day on which the date was entered. If the date is still to come, prices apply from `dated` on.
-    ...(date && date !== document.date && { dated: book.actor.now.slice(0, 10) }),
     employee_id,
     employee_name: newEmployee?.real_name ?? fields.employee_name,
     remark,

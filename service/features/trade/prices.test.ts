@@ -38,11 +38,10 @@ test('the cost price is the latest purchase price or the one entered since, also
       const gone = one(said.filter(({ id }) => id))
       const step = upTo(4)
       if (step < 2) {
-        const date = `2026-03-${11 + upTo(9)}`
+        const date = `2026-03-0${1 + upTo(9)}`
         const id = buy(1, { date, product_data: [line(1, { purchase_price: price })] })
         closeDocument({ book: at }, tradeSides.purchase, { purchaseId: `${id}` })
-        // A price with a future date applies from the day on which it was entered.
-        said.push({ id, day: date < now ? date : now.slice(0, 10), price })
+        said.push({ id, day: date, price })
       } else if (gone && step === 2) {
         stock('RevokePurchase', { purchaseId: gone.id })
         said = said.filter((each) => each !== gone)
@@ -117,11 +116,7 @@ test('the product page, the next sale, the stock and reports show the same cost 
   expect([pot, soil, paid, kit].map(costs)).toEqual(['6.00', '5.50', '12.00', '17.50'].map(all))
   const bought = buy(0, {
     date: '2026-03-15',
-    product_data: [
-      line(1),
-      line(1, { purchase_price: 0 }),
-      line(1, { product_id: paid, unit: '箱', purchase_price: 120 }),
-    ],
+    product_data: [line(1), line(1, { product_id: paid, unit: '箱', purchase_price: 120 })],
   })
   pay(bought, 0)
   pay(buy(0, { date: '2026-03-15', product_data: [line(3, { purchase_price: 0 })] }), 0)
@@ -181,11 +176,11 @@ test('a wrong purchase price has no effect any more once all goods were sent bac
     return returnId
   }
   sendBack(4)
-  expect([...costs(), costOfSale()]).toEqual([145, 145, 24, '290.00'])
+  expect([...costs(), costOfSale()]).toEqual([145, 145, 34, '290.00'])
   const lastReturn = sendBack(6)
   expect([...costs(), costOfSale()]).toEqual([6, 6, 6, '0.00'])
   stock('RevokePurchase', { purchaseId: lastReturn })
-  expect([...costs(), costOfSale()]).toEqual([145, 145, 24, '290.00'])
+  expect([...costs(), costOfSale()]).toEqual([145, 145, 34, '290.00'])
   pay(lastReturn, 0, { op_type: 2 })
   const right = { purchase_price: 14.5 }
   pay(buy(0, { product_data: [line(10, right), line(10, { ...right, product_id: stand })] }), 0)
@@ -308,35 +303,53 @@ test('sets cost what their parts did when they were assembled, and pieces a shar
   expect(costs.map(costOf)).toEqual([18, 3])
 })
 
-test('a set that was sold without being assembled keeps the parts of its day, but not those of a first draft', () => {
-  const { db, buy, pay, sell, receive, stock, line, typed, pot, costOf } = openShopWithCosts()
-  const category_id = typed('producttype')
-  const soil = stock('SaveProduct', { product_name: '花土', category_id, unit: '袋', purchase_price: 50 }).id
-  const saveSet = (parts: number[], productId?: number): number =>
+test('a set that was sold without being assembled costs what its parts do, also after they were corrected', () => {
+  const { buy, pay, sell, receive, stock, line, typed, pot, costOf } = openShopWithCosts()
+  const saveSet = (quantity: number, productId?: number): number =>
     stock('SaveProductAssemble', {
       productId,
       product_name: '礼盒',
-      category_id,
+      category_id: typed('producttype'),
       unit: '套',
-      product_data: parts.map((product_id) => ({ product_id, unit: '', quantity: 2 })),
+      product_data: [{ product_id: pot, unit: '', quantity }],
     }).id
-  const set = saveSet([pot])
+  const set = saveSet(1)
+  const salesId = sell(0, { date: '2026-03-12', product_data: [line(1, { product_id: set, unit: '' })] })
+  receive(salesId, 0)
+  expect(costOf(salesId)).toBe(6)
+  saveSet(3, set)
+  expect(costOf(salesId)).toBe(18)
+  pay(buy(5, { date: '2026-03-11', product_data: [line(5, { purchase_price: 9 })] }), 0)
+  expect(costOf(salesId)).toBe(27)
+})
+
+test('sold goods cost the last price before them, and all lines of a purchase share one', () => {
+  const { buy, pay, sell, receive, stock, line, head, book, typed, costOf } = openShopWithCosts()
+  const crates = { unit: '公斤', is_multi_unit: 1, vice_unit1: '箱', vice_unit_ratio1: 12.5 }
+  const product_id = book.save(product, {
+    product_name: '番茄',
+    category_id: typed('producttype'),
+    ...crates,
+  }).id
+  const kilos = (quantity: number, purchase_price = 0) =>
+    line(quantity, { product_id, unit: '公斤', purchase_price })
+  const buyOn = (date: string, ...product_data: object[]) => pay(buy(0, { date, product_data }), 0)
   const sellOn = (date: string) => {
-    const salesId = sell(0, { date, product_data: [line(1, { product_id: set, unit: '' })] })
+    const salesId = sell(0, { date, product_data: [kilos(1)] })
     receive(salesId, 0)
     return salesId
   }
-  saveSet([pot, pot], set)
-  saveSet([pot], set)
-  const before = sellOn('2026-03-12')
-  expect(costOf(before)).toBe(12)
-  db.prepare("update records set add_time = '2026-03-01 09:00:00' where id = ?").run(set)
-  saveSet([pot, soil], set)
-  saveSet([soil], set)
-  const after = sellOn('2026-03-15')
-  expect([before, after].map(costOf)).toEqual([12, 100])
-  pay(buy(5, { date: '2026-03-11', product_data: [line(5, { purchase_price: 9 })] }), 0)
-  expect([before, after].map(costOf)).toEqual([18, 100])
+  stock('SaveInbound', { ...head, date: '2026-03-12', product_data: [kilos(9, 2)] })
+  const first = sellOn('2026-03-13')
+  buyOn('2026-03-13', kilos(100, 3.8))
+  const second = sellOn('2026-03-13')
+  buyOn('2026-03-13', kilos(100, 5.2))
+  buyOn('2026-03-14', kilos(100, 6))
+  const third = sellOn('2026-03-13')
+  expect([first, second, third].map(costOf)).toEqual([2, 3.8, 5.2])
+  // 10 crates and 3 loose kilos, of which one was free
+  buyOn('2026-03-15', line(10, { product_id, unit: '箱', purchase_price: 37.5 }), kilos(2, 5), kilos(1))
+  expect(costOf(sellOn('2026-03-15'))).toBe(3.0078125)
 })
 
 test('goods that were sold don’t count in the average cost price', () => {
@@ -351,25 +364,23 @@ test('goods that were sold don’t count in the average cost price', () => {
   expect(calculateCostPrice(book, pot, costTypes.averagePurchase)).toBe(60)
 })
 
-test('at average prices, goods cost together what was paid for them, also on the day of a purchase and after a return', () => {
-  const { buy, pay, sell, receive, sale, line, costOf } = openShopWithCosts({ sales_order_cost_type: 2 })
+test('at average prices, goods cost the average of those that were in stock when they were sold', () => {
+  const { buy, pay, sell, receive, line, costOf } = openShopWithCosts({ sales_order_cost_type: 2 })
   const buyOn = (date: string, quantity: number, purchase_price: number) =>
     pay(buy(0, { date, product_data: [line(quantity, { purchase_price })] }), 0)
-  const sellOn = (date: string, quantity: number, more: object = {}) => {
-    const salesId = sell(quantity, { date, ...more })
+  const sellOn = (date: string, quantity: number) => {
+    const salesId = sell(quantity, { date })
     receive(salesId, 0)
     return salesId
   }
   const first = sellOn('2026-03-10', 20) // of 40 pots for 6 yuan
-  buyOn('2026-03-10', 40, 9) // 80 pots for 7.5 yuan, of which 60 are left
-  buyOn('2026-03-11', 20, 15.5) // 80 for 9.5
-  const second = sellOn('2026-03-11', 70) // 10 are left
-  const refund_product_id = sale(first).product_list[0].id
-  const product_data = [line(10, { refund_product_id })]
-  const returned = sellOn('2026-03-12', 0, { op_type: 2, relation_id: first, product_data }) // 20 for 8.5
-  const third = sellOn('2026-03-13', 20)
-  expect([first, second, returned, third].map(costOf)).toEqual([7.5, 9.5, 7.5, 8.5])
-  expect(20 * 7.5 + 70 * 9.5 - 10 * 7.5 + 20 * 8.5).toBe(40 * 6 + 40 * 9 + 20 * 15.5)
+  buyOn('2026-03-10', 40, 9) // 60 pots for 8 yuan
+  buyOn('2026-03-11', 20, 16) // 80 for 10
+  const second = sellOn('2026-03-11', 120) // 40 more than there are
+  buyOn('2026-03-12', 40, 5) // none is left
+  buyOn('2026-03-12', 10, 7)
+  const third = sellOn('2026-03-12', 10)
+  expect([first, second, third].map(costOf)).toEqual([6, 10, 7])
 })
 
 test('at average prices, goods that leave on an earlier day change the costs of later sales', () => {
@@ -407,20 +418,24 @@ test('sales keep their costs if the company wants none by default from then on',
 })
 
 test('a bottle that comes back costs its share of the sold box, also after the price was corrected', () => {
-  const { buy, pay, sell, receive, sale, book, line, typed, costOf } = openShopWithCosts()
+  const { buy, pay, sell, receive, sale, stock, book, line, typed, costOf } = openShopWithCosts()
   const box = { is_multi_unit: 1, vice_unit1: '箱', vice_unit_ratio1: 12 }
   const fields = { product_name: '水', unit: '瓶', category_id: typed('producttype'), ...box }
   const { id: product_id } = book.save(product, fields)
-  const buyBottles = (purchase_price: number) =>
-    pay(buy(0, { product_data: [line(24, { product_id, unit: '瓶', purchase_price })] }), 0)
-  buyBottles(2)
+  const bottles = (purchase_price: number) => ({
+    product_data: [line(24, { product_id, unit: '瓶', purchase_price })],
+  })
+  const purchaseId = buy(0, bottles(2))
+  pay(purchaseId, 0)
   const salesId = sell(0, { product_data: [line(1, { product_id, unit: '箱' })] })
   receive(salesId, 0)
   const bottle = line(1, { product_id, unit: '瓶', refund_product_id: sale(salesId).product_list[0].id })
   const returned = sell(0, { op_type: 2, relation_id: salesId, product_data: [bottle] })
   receive(returned, 0)
   expect([salesId, returned].map(costOf)).toEqual([24, 2])
-  buyBottles(3)
+  stock('RevokePurchase', { purchaseId })
+  stock('SavePurchase', { purchaseId, ...bottles(3) })
+  pay(purchaseId, 0)
   expect([salesId, returned].map(costOf)).toEqual([36, 3])
 })
 
@@ -439,7 +454,7 @@ test('emptying a price removes the entered one: the latest other price applies, 
   expect(costPrice(book, pot)).toBe(0)
 })
 
-test("if purchases don't set prices, sales use the latest purchase price, not the one entered since", () => {
+test("if purchases don't set prices, sales and the stock cost the latest purchase price, not the one entered since", () => {
   const { buy, pay, sell, receive, stock, book, pot, line } = openShop({ purchased_sync_price: 2 })
   const cost = () => {
     const salesId = sell(1, { date: '2026-03-15' })
@@ -450,6 +465,8 @@ test("if purchases don't set prices, sales use the latest purchase price, not th
   pay(buy(0, { date: '2026-03-12', product_data: [line(1, { purchase_price: 9 })] }), 0)
   stock('SaveProduct', { productId: pot, purchase_price: 8 })
   expect([book.get(product, pot).purchase_price, cost()]).toEqual([8, '9.00'])
+  const { total_stock_balance, total_stock_count } = stock('GetStockBalance', { keyword: '花盆' })
+  expect(total_stock_balance / total_stock_count).toBe(9)
 })
 
 test('two units of the same size have separate prices, and products keep prices when their purchases are cleared', () => {

@@ -634,7 +634,7 @@ test('the lines of a sale contain cost prices, commissions and installation fees
     technical_installation_fee: 8,
     technical_erector_id: fitter,
   })
-  pay(buy(1), 0)
+  pay(buy(1, { date: '2026-03-09' }), 0)
   expect(line().purchase_price).toBe(7)
   receive(id, 0)
   const later = {
@@ -685,7 +685,7 @@ test('a sale that is closed again keeps its costs, and its commissions if its go
   const [{ id }] = sale(salesId).product_list
   const corrected = { id, purchase_price: 5, sales_commission_amount: 3, sales_employee_id: other }
   stock('SaveSalesCommission', { salesId, product_data: [corrected] })
-  pay(buy(1, { product_data: [line(1, { purchase_price: 9 })] }), 0)
+  pay(buy(1, { date: '2026-03-09', product_data: [line(1, { purchase_price: 9 })] }), 0)
   const again = (fields?: object) => {
     stock('RevokeSales', { salesId })
     if (fields) stock('SaveSales', { salesId, ...head, ...fields })

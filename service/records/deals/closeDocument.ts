@@ -50,7 +50,6 @@ export function closeAndMoveGoods(book: Book, side: TradeSide, document: Documen
   const closed = book.patch(kind, document.id, {
     cancelled_goods,
     order_status: orderStatuses.closed,
-    dated: book.actor.now.slice(0, 10),
     stock_mode: movesNoGoods
       ? stockModes.none
       : isSettingOn(settings, 'inventory_in_out')

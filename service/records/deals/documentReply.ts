@@ -47,7 +47,6 @@ const serviceFields = [
   'former_commissions',
   'former_points',
   'cancelled_goods',
-  'dated',
   'price_mode',
 ] as const
 

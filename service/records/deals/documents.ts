@@ -198,8 +198,6 @@ const documentShape = (side: DocumentSide) => ({
   stock_mode: serverOnly(int),
   /** In a closed return: goods that the original document had not shipped or received by then. */
   cancelled_goods: serverOnly(cancelledGoodsRows),
-  /** Day on which the document's date was entered. If the date is still to come, the prices apply from this day on. */
-  dated: serverOnly(date),
   /** 2: this purchase doesn't change the prices that its products show. */
   price_mode: serverOnly(int),
   /** Debt that was booked when the document was closed, and its open amount. */

@@ -22,42 +22,33 @@ export interface Moment {
   /** Id of the record that has moved them. Then prices that were entered later on that day don't count. */
   record?: number
 }
-/** SQL conditions on the prices before a moment, and on those after it that may count instead. */
-interface MomentConditions {
-  before: string
-  after: string
+/** Comes after every record of a day. */
+export const endOfDay = Number.MAX_SAFE_INTEGER
+
+/** SQL for the `record` of a moment, and for a condition on the prices after it. */
+interface MomentSql {
+  record: string
+  later: string
 }
 
 /**
- * SQL expression for the cost of one base unit on a day, null if it is unknown:
- * - the latest price up to that day
- * - or a share of the price of a larger unit, which a user has entered
- * - or the first price after that day that is still valid.
+ * SQL expression for the price of one base unit that counts at a moment, null if it is unknown: the last one before it, or else the
+ * first one after it that is still valid.
  */
 function historyPriceSql(
   item: string,
   day: string,
   source: PriceSource,
-  { before, after }: MomentConditions = { before: '', after: '' },
+  { record, later }: MomentSql = { record: `${endOfDay}`, later: '' },
 ): string {
-  const from = `from ${productPricesSql(item)} ${source === 'shown' ? 'and shown = 1' : ''}`
-  const latest = (price: string, condition: string) =>
-    `(select ${price} ${from} ${condition} and day <= ${day} and until > ${day} ${before}
-       order by day desc, said desc, ratio limit 1)`
-  return `coalesce(${[
-    ...(source === 'paid' ? [latest('each', 'and each is not null and record <> product')] : []),
-    latest('each', 'and each is not null'),
-    ...(source === 'shown' ? [] : [latest('price / ratio', 'and each is null')]),
-    `(select each ${from} and each is not null and until = '${noEnd}' ${after} order by day, said, ratio limit 1)`,
-  ].join()})`
+  const prices = `select each from ${productPricesSql(item)} and each is not null ${source === 'shown' ? 'and shown = 1' : ''}`
+  const last = (condition = '') =>
+    `(${prices} ${condition} and (day, said) < (${day}, ${record}) and until > ${day} order by day desc, said desc, ratio limit 1)`
+  const first = `(${prices} and until = '${noEnd}' ${later} order by day, said, ratio limit 1)`
+  return `coalesce(${source === 'paid' ? `${last('and record <> product')}, ` : ''}${last()}, ${first})`
 }
 const assemblyPartSql = (name: 'product_id' | 'quantity' | 'ratio') =>
   `line.value ->> ${jsonPath(product, 'assemble_list', name)}`
-/** SQL expression for the JSON list of the parts that the product `made` had on a day. */
-const partsOnDaySql = (day: string) => `coalesce(
-  (select former.value -> ${jsonPath(product, 'former_parts', 'parts')} from json_each(made.fields, ${jsonPath(product, 'former_parts')}) former
-   where former.value ->> ${jsonPath(product, 'former_parts', 'until')} > ${day} order by former.key limit 1),
-  made.fields -> ${jsonPath(product, 'assemble_list')})`
 
 /**
  * Returns an SQL expression for the cost price of a product's base unit, in yuan. A product without own prices costs as much
@@ -69,16 +60,16 @@ export const costPriceSql = (
   item: string,
   day: string,
   source: PriceSource = 'all',
-  conditions?: MomentConditions,
-) => `coalesce(${historyPriceSql(item, day, source, conditions)}, (
+  moment?: MomentSql,
+) => `coalesce(${historyPriceSql(item, day, source, moment)}, (
   with recursive parts (item, needed, level) as (
     select ${item}, 1.0, 0
     union all
     select ${assemblyPartSql('product_id')}, needed * (${assemblyPartSql('quantity')}) * (${assemblyPartSql('ratio')}), level + 1
     from parts join main.records made on made.id = parts.item,
-      json_each(${partsOnDaySql(day)}) line
-    where level < 9 and ${historyPriceSql('parts.item', day, source, conditions)} is null)
-  select sum(needed * ${historyPriceSql('parts.item', day, source, conditions)}) from parts), 0)`
+      json_each(made.fields, ${jsonPath(product, 'assemble_list')}) line
+    where level < 9 and ${historyPriceSql('parts.item', day, source, moment)} is null)
+  select sum(needed * ${historyPriceSql('parts.item', day, source, moment)}) from parts), 0)`
 
 /**
  * Which later prices count for goods that moved before their product had one. Goods that a task has used can't have been made
@@ -89,8 +80,8 @@ type LaterPrices = (typeof laterPrices)[keyof typeof laterPrices]
 
 const priceQuery = (source: PriceSource) =>
   `select ${costPriceSql('@id', '@day', source, {
-    before: 'and (day < @day or said < @record)',
-    after: `and (@later = ${laterPrices.all} or @later = ${laterPrices.bought} and not exists (
+    record: '@record',
+    later: `and (@later = ${laterPrices.all} or @later = ${laterPrices.bought} and not exists (
       select 1 from main.records made where made.id = record and made.kind in ('taskMove', 'assembly')))`,
   })} as price`
 const priceQueries = { all: priceQuery('all'), shown: priceQuery('shown'), paid: priceQuery('paid') }
@@ -101,7 +92,7 @@ function findPrice(
   { withHiddenRecords: book }: Book,
   source: PriceSource,
   id: number,
-  { day = today(book), record = Number.MAX_SAFE_INTEGER }: Partial<Moment> = {},
+  { day = today(book), record = endOfDay }: Partial<Moment> = {},
   later: LaterPrices = laterPrices.all,
 ): number {
   return book.query<{ price: number }>(priceQueries[source], { id, day, record, later })[0]!.price

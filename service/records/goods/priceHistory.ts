@@ -14,9 +14,9 @@ import {
 import { productUnits } from './goodsLines'
 import type { Product } from './products'
 
-// Prices in the price history come from purchases, goods received from production, assembled sets, and users who type the
-// purchase price of a product (manual prices). The latest day counts, and within a day the latest entry. Cost prices are
-// calculated from the history in `costPrices.ts`.
+// Prices in the price history come from purchases and other inbound orders, goods received from production, assembled sets, and
+// users who type the purchase price of a product (manual prices). They are in the order of their days, and within a day in that of
+// their entry. Cost prices are calculated from the history in `costPrices.ts`.
 
 /**
  * Manual prices of a product. Each is valid from `day` for the unit with this `ratio`. `until` is the day on which a user
@@ -106,12 +106,13 @@ export const noEnd = '~'
  */
 export function productPriceHistory({ id: product, cost_price, typed_prices }: ProductPrices): Price[] {
   const openingPrice = { day: '', until: '', said: 0, ratio: 1, price: Number(cost_price) || 0 }
+  const hasPiecePrice = typed_prices.some(({ ratio, until }) => ratio === 1 && !until)
   return [...(openingPrice.price ? [openingPrice] : []), ...typed_prices].map((entry) => ({
     product,
     ...entry,
     until: entry.until || noEnd,
     // The price of a box that a user has typed counts for single pieces only if these have none.
-    each: entry.ratio === 1 ? entry.price : null,
+    each: entry.ratio === 1 || !hasPiecePrice ? entry.price / entry.ratio : null,
     shown: 1,
   }))
 }
@@ -124,66 +125,62 @@ export const priceModes = { updatesProducts: 1, onlyRecord: 2 } as const
 export const priceMode = (book: Book) =>
   isSettingOn(book.settings, 'purchased_sync_price') ? priceModes.updatesProducts : priceModes.onlyRecord
 
-/** The fields of a record that are needed for its prices. */
-interface PricingRecord {
-  id: number
-  date: string
-  price_mode: number
-  /** Day on which `date` was entered, which may be earlier than a date in the future. */
-  dated?: string
-}
 /**
- * Returns the first day on which a record affects prices. If its date is in the future, this is the day on which the date was
- * entered.
- */
-const pricingDay = ({ date, dated }: Pick<PricingRecord, 'date' | 'dated'>) =>
-  (dated && dated < date ? dated : date).slice(0, 10)
-
-/**
- * Returns the entries in the price history for purchased or produced goods. The core stores these entries if the kind's
- * option `costPrices` returns them. Goods without a price or quantity are left out. If several lines have the same product
- * and unit, only the last one counts.
+ * Returns the entries in the price history for goods that a record has brought in. The core stores these entries if the kind's
+ * option `costPrices` returns them.
  * - `ratio`: the number of base units in the unit of the line.
- * - `price`: the price of one unit of the line, in yuan.
- * - `each` in the result: the price of one base unit.
+ * - `price`: the price of one unit of the line, in yuan. `cost`: what was paid for it, if that is less.
+ * - `each` in the result: what one base unit has cost. All lines with the product share one, also those that were free.
  * - `shown` in the result: 1 if the price also becomes the purchase price of the product.
  */
 export function toPriceEntries(
-  record: PricingRecord,
+  record: { id: number; date: string; price_mode: number },
   goods: { product_id: number; quantity: number; ratio: number; price: number; cost?: number }[],
 ): Price[] {
-  const pricesByUnit = new Map<string, Price>()
-  for (const { product_id: product, quantity, ratio, price, cost = price } of goods)
-    if (cost > 0 && quantity > 0 && ratio > 0)
-      pricesByUnit.set(`${product} ${ratio}`, {
-        product,
-        day: pricingDay(record),
-        until: noEnd,
-        said: record.id, // later records have higher ids
-        ratio,
-        price,
-        each: cost / ratio,
-        shown: record.price_mode === priceModes.onlyRecord ? 0 : 1,
-      })
-  return [...pricesByUnit.values()]
+  const lines = goods.filter(({ quantity, ratio }) => quantity > 0 && ratio > 0)
+  const sumOf = (product: number, measure: (line: (typeof lines)[number]) => number) =>
+    lines.reduce((sum, line) => (line.product_id === product ? sum + measure(line) : sum), 0)
+  const entries = lines
+    .filter(({ price }) => price > 0)
+    .map(({ product_id: product, ratio, price }) => ({
+      product,
+      day: record.date.slice(0, 10),
+      until: noEnd,
+      said: record.id, // later records have higher ids
+      ratio,
+      price,
+      each:
+        sumOf(product, ({ cost, price, quantity }) => (cost ?? price) * quantity) /
+        sumOf(product, ({ quantity, ratio }) => quantity * ratio),
+      shown: record.price_mode === priceModes.onlyRecord ? 0 : 1,
+    }))
+  // If several lines have the same product and unit, the price of the last one is shown.
+  const byUnit = new Map(entries.map((entry) => [`${entry.product} ${entry.ratio}`, entry]))
+  return [...byUnit.values()].filter(({ each }) => each > 0)
 }
 
 /** Returns an SQL `from` clause for the price history of a product. `item` is an SQL expression for its id. */
 export const productPricesSql = (item: string) => `main.prices where book = @book and product = ${item}`
 /**
  * Returns the latest price of a unit that records have paid or users have typed, with its day. `ratio` identifies the unit.
- * For the base unit, prices of larger units count, too.
+ * - For the base unit, prices of larger units count, too, unless a user has typed them.
+ * - A typed price replaces all that were entered before it, even if these are for a day to come.
  */
-function latestPrice(book: Book, productId: number, ratio: number): { price: number; day: string } {
+function latestPrice(
+  book: Book,
+  { id: productId, typed_prices }: ProductPrices,
+  ratio: number,
+): { price: number; day: string } {
+  const typed = typed_prices.findLast((entry) => entry.ratio === ratio && !entry.until)
   const isBaseUnit = ratio === 1
   // In the table, `each` is the price of one base unit, and `price` that of the unit that was bought.
   const priceColumn = isBaseUnit ? 'price / ratio' : 'price'
   // SQLite uses the index for larger units only if the query repeats its condition, `ratio <> 1`.
-  const ofUnit = isBaseUnit ? 'each is not null' : 'ratio = @ratio and ratio <> 1'
+  const ofUnit = isBaseUnit ? '(ratio = 1 or record <> product)' : 'ratio = @ratio and ratio <> 1'
   const [last] = book.withHiddenRecords.query<{ price: number; day: string }>(
     `select ${priceColumn} as price, day from ${productPricesSql('@productId')} and shown = 1 and until = '${noEnd}'
-       and ${ofUnit} order by day desc, said desc, ratio limit 1`,
-    isBaseUnit ? { productId } : { productId, ratio },
+       and said >= @since and ${ofUnit} order by day desc, said desc, ratio limit 1`,
+    { productId, since: typed?.said ?? 0, ...(!isBaseUnit && { ratio }) },
   )
   return { price: round(last?.price ?? 0, 8), day: last?.day ?? '' }
 }
@@ -202,7 +199,7 @@ export function updatePurchasePrices(id: number, book: Book, { areCleared = fals
   for (const { ratio, unitIndex } of unitsByRatio(product)) {
     const priceField = purchasePriceField(unitIndex)
     const shownPrice = Number(product[priceField]) || 0
-    const { price, day } = latestPrice(book, id, ratio)
+    const { price, day } = latestPrice(book, product, ratio)
     if (price === shownPrice) continue
     // The record that explained the shown price is gone. From now on, this price counts as if a user had typed it.
     if (areCleared && shownPrice)

@@ -8,7 +8,6 @@ import {
   attachments,
   compactText,
   int,
-  date,
   fromLedger,
   idOf,
   defineCostUpdate,
@@ -102,38 +101,6 @@ function resolveAssemblyParts(
   })
 }
 
-/** Former parts of one assembled product, each with the day on which others replaced them. */
-const formerPartRows = rows({
-  until: date,
-  parts: rows({ product_id: idOf('product', { isWeak: true }), quantity, ratio: rate }),
-})
-
-interface ProductWithFormerParts {
-  id: number
-  add_time: string
-  former_parts: Values<{ all: typeof formerPartRows }>['all']
-}
-
-/**
- * Returns the new value of `former_parts`. Call it each time before a product with parts is stored. Sets that were sold before
- * today consist of the parts that the product had when the day began.
- */
-function mergeFormerParts(
-  { id, add_time, former_parts }: ProductWithFormerParts,
-  newParts: AssemblyPart[],
-  book: Book,
-) {
-  const oldParts = (book.withHiddenRecords.find(kinds.get('product')!, id)?.assemble_list ??
-    []) as AssemblyPart[]
-  const today = book.actor.now.slice(0, 10)
-  const needed = (parts: AssemblyPart[]) =>
-    parts.map(({ product_id, quantity, ratio }) => `${product_id} ${quantity} ${ratio}`).join()
-  const hasChanged = oldParts.length > 0 && needed(oldParts) !== needed(newParts)
-  // What has changed since this morning was only a draft.
-  const hasChangedToday = add_time.startsWith(today) || former_parts.at(-1)?.until === today
-  return hasChanged && !hasChangedToday ? [...former_parts, { until: today, parts: oldParts }] : former_parts
-}
-
 /** Goods, services, assembled products and packages. */
 export const product = defineKind(
   'product',
@@ -201,7 +168,6 @@ export const product = defineKind(
     technical_erector_name: text,
     /** Parts of one assembled product, or the items of a package. */
     assemble_list: rows(goodsLineFields),
-    former_parts: serverOnly(formerPartRows),
     /** Number of days for which a package can be used. 0: without limit. */
     valid_days: int,
     attach_list: attachments,
@@ -222,7 +188,6 @@ export const product = defineKind(
     copyOverrides: (product, { target }) => ({
       opening: [],
       typed_prices: manualPricesOfCopy(product),
-      former_parts: [],
       // A scan finds only one of two products with the same barcode, so the product of the target book keeps it.
       bar_code: takeBarcode(target, product.bar_code),
     }),
@@ -231,12 +196,10 @@ export const product = defineKind(
     payee_id: false,
     deriveFields(product, book) {
       const prices = clearUnusedUnitPrices(product)
-      const assemble_list = resolveAssemblyParts(product, book)
       return {
         typed_prices: mergeManualPrices({ ...product, ...prices }, book),
         name_key: pinyinSortKey(product.product_name),
-        assemble_list,
-        former_parts: mergeFormerParts(product, assemble_list, book),
+        assemble_list: resolveAssemblyParts(product, book),
         ...prices,
       }
     },

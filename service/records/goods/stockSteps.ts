@@ -25,6 +25,7 @@ import {
 } from '../../core'
 import { netLineAmounts } from './lineAmounts'
 import { stockMovementQuantity } from './goodsLines'
+import { priceModes, toPriceEntries } from './priceHistory'
 import { product } from './products'
 import { isKeptInStock } from './stockLedger'
 import {
@@ -96,6 +97,19 @@ export const stockStep = defineKind(
     // Once the order is closed and approved again, its goods count as reserved and shipped. Either can come last.
     deriveFields: ({ is_order_open, owner_id }, book) =>
       is_order_open && isClosedAndApproved(book, owner_id) ? { is_order_open: 0 } : {},
+    // Purchases state their own prices, and returned goods cost what they did.
+    costPrices: ({ id, date, flow, lines }) =>
+      flow === stockFlows.inbound
+        ? toPriceEntries(
+            { id, date, price_mode: priceModes.onlyRecord },
+            lines.map(({ count, ...line }) => ({
+              ...line,
+              quantity: count,
+              ratio: 1,
+              price: line.amount / count,
+            })),
+          )
+        : [],
     effects: ({ flow, warehouse_id, is_order_open, lines }) =>
       lines.flatMap(({ product_id, count, amount, serials }) => [
         {

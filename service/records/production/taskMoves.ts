@@ -149,7 +149,7 @@ function productionCostPrices(receipt: TaskMove): Price[] {
     // The price history gets the cost of one base unit, whatever the unit of the line.
     receipt.lines.map(({ product_id, quantity, ratio, cost }) => ({
       product_id,
-      quantity,
+      quantity: quantity * (ratio || 1),
       ratio: 1,
       price: cost / (ratio || 1),
     })),
