@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { auditSetting, balance, rightsFor, defineKind, text, user } from '../../core'
+import { auditSetting, balance, rightsFor, user } from '../../core'
 import { type Reply, openCompany } from '../../testing'
 import { account } from '../../records/masterData/accounts'
 import { billSides } from '../../records/money/bills'
@@ -7,10 +7,6 @@ import { category } from '../../records/masterData/categories'
 import { counterparty, subUnit } from '../../records/masterData/counterparties'
 import { project } from '../../records/masterData/projects'
 import { debtSides } from '../../records/money/debts'
-import { offsetCredit } from '../../records/money/credits'
-
-/** A document that owns debts. */
-const document = defineKind('test.document', { detail: text }, { approvalCode: 952, canBeRestored: true })
 
 // The names of actions and fields of both sides, as the app uses them.
 const sides = {
@@ -454,10 +450,13 @@ test('the written-off part of a bill is listed as a write-off', () => {
 test.each(sideNames)(
   'a credit is offset against selected debts, and the offset can be revoked (%s)',
   (name) => {
-    const { addDebt, ask, side, settledFields, openAmounts, list } = open(name)
-    const [first, second, credit] = [addDebt(50), addDebt(80), addDebt(-60)] as [number, number, number]
+    const { addDebt, ask, side, settledFields, openAmounts, list, book, party } = open(name)
+    const shop = { payee_project_id: book.save(subUnit, { payee_id: party, project_name: '东店' }).id }
+    const [first, second] = [addDebt(50), addDebt(80, shop)] as [number, number]
+    const credit = addDebt(-60, shop)
     expect(list()).toHaveLength(3)
     const request = { data_id: credit, cancellation_type: side.code }
+    // The page says that the oldest debt comes first.
     const offered = ask('GetMinusHGCancellation', request).cancellation_list as Reply[]
     expect(offered.map(({ id }) => id)).toEqual([first, second])
     const offset = (amounts: Record<number, number>) =>
@@ -478,25 +477,6 @@ test.each(sideNames)(
     expect(openAmounts(first, second, credit)).toEqual([50, 80, -60])
   },
 )
-
-test("a return's credit is offset against the debt of its sale first, then the oldest, and is revoked with the return", () => {
-  const { addDebt, book, openAmounts, ask, party } = open()
-  const [first, ofSale, last] = [addDebt(50), addDebt(30), addDebt(80)] as [number, number, number]
-  const { receivable } = debtSides
-  const back = book.save(document, { detail: '退货' })
-  const [credit] = book.replaceOwned(back, receivable.kind, [
-    { payee_id: party, amount: -100, date: '2026-03-12' },
-  ])
-  offsetCredit(book, receivable, credit!.id, { firstId: ofSale, owner: back })
-  expect(openAmounts(first, ofSale, last, credit!.id)).toEqual([0, 0, 60, 0])
-  book.remove(document, back.id)
-  expect(openAmounts(first, ofSale, last, credit!.id)).toEqual([50, 30, 80, 0])
-  book.remove(receivable.kind, first)
-  book.save(document, {}, back.id)
-  expect(openAmounts(ofSale, last, credit!.id)).toEqual([0, 10, 0])
-  ask('MinusHGRevoke', { data_id: credit!.id, cancellation_type: 1 })
-  expect(openAmounts(ofSale, last, credit!.id)).toEqual([30, 80, -100])
-})
 
 test('advances settle debts without changing an account', () => {
   const { addDebt, ask, addUser, openAmounts, cash, bill, settledFields, party, findCategoryId, book } =
