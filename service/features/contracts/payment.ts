@@ -43,7 +43,7 @@ export function payContract(context: Context, side: TradeSide, fields: RequestFi
   const paidRecord = { ...contract, op_type: documentTypes.order, order_no: contract.contract_no }
   const { bills, debts } = buildPaymentRecords(book, side, paidRecord, payment, fields)
   for (const bill of bills) {
-    const { id } = saveBill(context, side.bills, bill)
+    const { id } = saveBill(context, side.bills, bill, []) // pays the contract, and no debts
     book.patch(side.bills.kind, id, { contract_id: contract.id })
   }
   for (const debt of debts) {

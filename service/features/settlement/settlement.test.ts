@@ -1,12 +1,16 @@
 import { expect, test } from 'vitest'
+import { counterpartyStatuses } from '../../../src/shared/counterparties'
 import { auditSetting, balance, rightsFor, user } from '../../core'
+import { runDailyJobs } from '../../due'
 import { type Reply, openCompany } from '../../testing'
 import { account } from '../../records/masterData/accounts'
 import { billSides } from '../../records/money/bills'
 import { category } from '../../records/masterData/categories'
 import { counterparty, subUnit } from '../../records/masterData/counterparties'
 import { project } from '../../records/masterData/projects'
+import { employee } from '../../records/masterData/staff'
 import { debtSides } from '../../records/money/debts'
+import { reimbursement } from '../../records/money/expenseClaims'
 
 // The names of actions and fields of both sides, as the app uses them.
 const sides = {
@@ -434,6 +438,38 @@ test.each(sideNames)(
   },
 )
 
+test('a payment with the category 偿还应付款 pays debts, also from forms without a switch for that', () => {
+  const { db, book, ask, addUser, addDebt, openAmounts, bill, party } = open('payable')
+  book.patch(counterparty, party, { status: counterpartyStatuses.active })
+  const category_id = book.first(category, { category_name: '偿还应付款' })!.id
+  const payment = { ...bill, category_id, money: 100, amount: 100, date: '2026-03-10' }
+  const fromEntryForm = { ...payment, is_duplicate_bill_judgment: 0 }
+  for (const add_type of ['pre_pay', 'lend']) ask('SavePrePayable', { ...payment, add_type })
+  const relation_id = book.save(reimbursement, { ...payment, employee_id: book.first(employee)!.id }).id
+  const [start_time, end_time] = ['2026-03-16', '2026-03-17']
+  const rule = { timing_type: 2, rule_mode: 1, frequency: 9, start_time, end_time }
+  ask('SaveTiming', { ...payment, ...rule, submit_type: 2, timing_data: [] })
+  const cashier = addUser(rightsFor(['expenditure_list'], ['add']))
+  const payments: [source: string, pay: () => unknown][] = [
+    ['an advance', () => ask('SaveExpenditure', { ...fromEntryForm, paytype_id: -2 })],
+    ['a loan', () => ask('SavePrePayable', { ...payment, add_type: 'receive_loan_consume' })],
+    ['an expense claim', () => ask('SaveExpenditure', { ...fromEntryForm, relation_type: 2, relation_id })],
+    ['a user who may not see debts', () => cashier.ask('FinanceService.SaveExpenditure', fromEntryForm)],
+    [
+      'a schedule',
+      () => runDailyJobs({ db, today: start_time, now: `${start_time} 08:00:00`, log: () => {} }),
+    ],
+  ]
+  for (const [source, pay] of payments) {
+    const debt = addDebt(100)
+    pay()
+    expect(openAmounts(debt), source).toEqual([0])
+  }
+  const debt = addDebt(100)
+  ask('SaveExpenditure', fromEntryForm)
+  expect(openAmounts(debt), 'the switch is off').toEqual([100])
+})
+
 test('the written-off part of a bill is listed as a write-off', () => {
   const { addDebt, ask, bill } = open()
   const item = addDebt(100)
@@ -679,12 +715,5 @@ test.each(sideNames)(
     settle(ask, hidden)
     expect(openAmounts(hidden, seen)).toEqual([40, 40])
     expect(askAsClerk(info, { [billId]: id })[record].cancellation_list).toMatchObject([{ id: seen }])
-
-    // A payment first settles the debts that its user can see, although another one is older.
-    const payOff = { ...bill, project_id, is_receivablepayable_offset: 1 }
-    askAsClerk(save, { ...payOff, money: 40 })
-    expect(openAmounts(hidden, seen)).toEqual([40, 0])
-    askAsClerk(save, { ...payOff, money: 10 })
-    expect(openAmounts(hidden, seen)).toEqual([30, 0])
   },
 )

@@ -34,16 +34,21 @@ import {
 // A bill doesn't only move money through an account. It can also settle debts, and an advance or petty cash can pay it. The
 // amounts depend on the balances at the time when the bill takes effect.
 
-/** For income and expense bills: the debts that they settle, and the advance that can pay them in place of an account. */
+/**
+ * For income and expense bills: the debts that they settle, the built-in category of bills that do nothing else, and the advance
+ * that can pay them in place of an account.
+ */
 export const settlementSides = {
   income: {
     ledger: 'receivable',
     debt: '应收款',
+    debtCategory: '收回应收款',
     advance: { account: pseudoAccountIds.advanceReceived, ledger: 'prereceivable' },
   },
   expenditure: {
     ledger: 'payable',
     debt: '应付款',
+    debtCategory: '偿还应付款',
     advance: { account: pseudoAccountIds.advancePaid, ledger: 'prepayable' },
   },
 } as const
