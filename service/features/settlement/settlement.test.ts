@@ -246,26 +246,32 @@ test.each(sideNames)(
 )
 
 test.each(sideNames)(
-  'a wrong debt can be deleted or reduced while a payment awaits approval that settles debts automatically (%s)',
+  'a wrong debt can be deleted or reduced while its payment awaits approval, which then takes others or has to be corrected (%s)',
   (name) => {
-    const { addDebt, openAmounts, ask, side, bill, approve, party, other } = open(name)
+    const { addDebt, openAmounts, ask, side, bill, approve, other, settle } = open(name)
     const [save, , , , audit, billId] = side.bill
     const [wrong, reduced, right] = [1, 2, 3].map((day) => addDebt(100, { date: `2026-03-0${day}` }))
-    const only = addDebt(100, { payee_id: other })
+    const others = [addDebt(100, { payee_id: other }), addDebt(100, { payee_id: other })]
     approve(side.approval)
-    const id = ask(save, { ...bill, money: 200, is_receivablepayable_offset: 1 }).id
+    const pass = (id: number) => ask(audit, { [billId]: id, auditType: 1 })
+    const automatic = { ...bill, is_receivablepayable_offset: 1 }
+    const id = ask(save, { ...automatic, money: 200 }).id
     ask(side.save, { [side.id]: reduced, amount: 60 })
     ask(side.remove, { [side.id]: wrong })
-    ask(audit, { [billId]: id, auditType: 1 })
+    pass(id)
     expect(openAmounts(reduced!, right!)).toEqual([0, 0])
 
-    // Without any open debt, the payment could no longer be approved.
-    const last = ask(save, { ...bill, payee_id: other, money: 100, is_receivablepayable_offset: 1 }).id
-    expect(() => ask(side.remove, { [side.id]: only })).toThrow('请先处理该账单')
-    expect(() => ask(side.save, { [side.id]: only, payee_id: party })).toThrow('请先处理该账单')
-    ask(side.save, { [side.id]: only, amount: 60 })
-    ask(audit, { [billId]: last, auditType: 1 })
-    expect(openAmounts(only)).toEqual([0])
+    const selected = settle(100, { [others[0]!]: 100 }, { payee_id: other })
+    const last = ask(save, { ...automatic, payee_id: other, money: 100 }).id
+    for (const debt of others) ask(side.remove, { [side.id]: debt })
+    for (const [payment, reason] of [
+      [selected, /2026-03-01 .*余额为0.00,不能核销100.00/],
+      [last, '已没有未核销的'],
+    ] as const) {
+      expect(() => pass(payment)).toThrow(reason)
+      ask(save, { [billId]: payment, cancellation_ids: '' })
+      pass(payment)
+    }
   },
 )
 
@@ -444,7 +450,7 @@ test('a payment with the category 偿还应付款 pays debts, also from forms wi
   const category_id = book.first(category, { category_name: '偿还应付款' })!.id
   const payment = { ...bill, category_id, money: 100, amount: 100, date: '2026-03-10' }
   const fromEntryForm = { ...payment, is_duplicate_bill_judgment: 0 }
-  for (const add_type of ['pre_pay', 'lend']) ask('SavePrePayable', { ...payment, add_type })
+  for (const add_type of ['pre_pay', 'lend']) ask('SavePrePayable', { ...payment, add_type, amount: 300 })
   const relation_id = book.save(reimbursement, { ...payment, employee_id: book.first(employee)!.id }).id
   const [start_time, end_time] = ['2026-03-16', '2026-03-17']
   const rule = { timing_type: 2, rule_mode: 1, frequency: 9, start_time, end_time }
@@ -468,6 +474,9 @@ test('a payment with the category 偿还应付款 pays debts, also from forms wi
   const debt = addDebt(100)
   ask('SaveExpenditure', fromEntryForm)
   expect(openAmounts(debt), 'the switch is off').toEqual([100])
+  // The supplier would lose the rest of the advance.
+  const tooMuch = { ...fromEntryForm, paytype_id: -2, money: 150 }
+  expect(() => ask('SaveExpenditure', tooMuch)).toThrow('金额不能大于所核销应付款的余额100.00')
 })
 
 test('the written-off part of a bill is listed as a write-off', () => {
