@@ -93,6 +93,18 @@ test('returned goods reduce the debts of their contract first, then those of the
   )
 })
 
+test('goods that came back reduce the debt for a later instalment of their contract', () => {
+  const { id, deliver, service, paid, sell, receive, sale, line, book } = openWithContract()
+  const delivery = deliver(10)
+  const [{ id: refund_product_id }] = sale(delivery).product_list
+  receive(sell(0, { op_type: 2, relation_id: delivery, product_data: [line(4, { refund_product_id })] }), 0)
+  service('ContractPayment', { contractId: id, ...paid(0), unpay_amount: 60 })
+  expect(book.all(receivable).map((debt) => [debt.amount, debt.amount_balance])).toEqual([
+    [60, 20],
+    [-40, 0],
+  ])
+})
+
 test('shipped goods stay away while the delivery of a contract is corrected and awaits approval again', () => {
   const { ask, book, deliver, sale, stock, pot, state } = openWithContract()
   ask('UserService.SaveCompanyInfo', { inventory_in_out: 1 })

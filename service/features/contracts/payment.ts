@@ -8,6 +8,7 @@ import { advanceTypeNames, advanceTypes } from '../../records/money/advances'
 import { advanceBalance } from '../../records/money/advanceSides'
 import { saveBill } from '../../records/money/billEntry'
 import { pendingDeductions } from '../../records/money/counterpartyBalances'
+import { offsetCredits } from '../../records/money/credits'
 import { saveDebt } from '../../records/money/debtEntry'
 import { availablePettyCash } from '../../records/money/loans'
 
@@ -42,12 +43,13 @@ export function payContract(context: Context, side: TradeSide, fields: RequestFi
   const paidRecord = { ...contract, op_type: documentTypes.order, order_no: contract.contract_no }
   const { bills, debts } = buildPaymentRecords(book, side, paidRecord, payment, fields)
   for (const bill of bills) {
-    const { id } = saveBill(context, side.bills, bill)
+    const { id } = saveBill(context, side.bills, bill, []) // pays the contract, and no debts
     book.patch(side.bills.kind, id, { contract_id: contract.id })
   }
   for (const debt of debts) {
     const { id } = saveDebt(context, side.debts, debt)
     book.patch(side.debts.kind, id, { contract_id: contract.id })
+    offsetCredits(book, side.debts, contract)
   }
   logOperation(book, `${side.contract.kind.title}财务处理`, contract.contract_no)
 }

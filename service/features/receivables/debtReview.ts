@@ -20,12 +20,7 @@ import { billSides } from '../../records/money/bills'
 import { createCustomFieldFormatter } from '../../records/masterData/customFieldValues'
 import { listDealsOfBill } from '../../records/deals/dealLinks'
 import { debtTotalsReply } from './debts'
-import {
-  openAmount,
-  parseDebtOrder,
-  requireRoomForPendingSettlements,
-  toDebtReply,
-} from '../../records/money/debtEntry'
+import { openAmount, parseDebtOrder, toDebtReply } from '../../records/money/debtEntry'
 import { type PendingSettlement, findPendingSettlements } from '../../records/money/pendingSettlements'
 import {
   type Debt,
@@ -277,12 +272,6 @@ function listWriteOffs(side: DebtSide, fields: RequestFields, book: Book) {
   }
 }
 
-function removeDebt(book: Book, side: DebtSide, id: string | undefined): void {
-  const debt = book.get(side.kind, id)
-  book.remove(side.kind, id)
-  requireRoomForPendingSettlements(book, side, debt)
-}
-
 const debtSideOf = ({ bad_type }: RequestFields) =>
   bad_type === String(debtSideCodes.payable) ? debtSides.payable : debtSides.receivable
 
@@ -308,15 +297,11 @@ export const FinanceService = {
   ...approvalActions(receivable, 'receivableId', {
     audit: 'AuditReceivable',
     reopen: 'ReceivableChangeStatus',
+    remove: 'DeleteReceivable',
   }),
-  DeleteReceivable: actionWithRight('receivable_list.delete', ({ receivableId }, { book }) =>
-    removeDebt(book, debtSides.receivable, receivableId),
-  ),
   ...approvalActions(payable, 'payableId', {
     audit: 'AuditPayable',
     reopen: 'PayableChangeStatus',
+    remove: 'DeletePayable',
   }),
-  DeletePayable: actionWithRight('payable_list.delete', ({ payableId }, { book }) =>
-    removeDebt(book, debtSides.payable, payableId),
-  ),
 } satisfies Actions

@@ -283,17 +283,6 @@ test.each(sideNames)(
     })
     pay(id, 40)
     expect(info(id).action_list).toMatchObject({ [side.transfer]: '0' })
-
-    // Otherwise these payments could no longer be approved.
-    const { title } = billSides[billKind].kind
-    for (const change of [
-      () => ask(side.remove, { [side.id]: id }),
-      () => owe(99, { [side.id]: id }),
-      () => owe(100, { [side.id]: id, payee_id: other }),
-    ])
-      expect(change).toThrow(new RegExp(`有待审核的${title}.* 60.00、.* 40.00`))
-    owe(120, { [side.id]: id })
-    owe(100, { [side.id]: id })
   },
 )
 

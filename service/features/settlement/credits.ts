@@ -1,5 +1,6 @@
 import { type Actions, type Context, actionWithRight } from '../../actions'
-import { type Book, type RequestFields, type StoredRecord, refuse } from '../../core'
+import { type RequestFields, logOperation, refuse } from '../../core'
+import { releaseFromOffsets } from '../../records/money/credits'
 import { creditOffset, debtSideByCode } from '../../records/money/offsets'
 import { parseSettledDebts, findOpenDebts } from '../../records/money/openDebts'
 import { toOpenDebtRows } from './receipts'
@@ -16,9 +17,7 @@ function findCredit({ cancellation_type, data_id }: RequestFields, { book }: Con
 export const FinanceService = {
   GetMinusHGCancellation: actionWithRight(addRight, (fields, context) => {
     const { side, credit } = findCredit(fields, context)
-    const open = findOpenDebts(context.book, side.ledger, credit.payee_id, 0, credit).filter(
-      (debt) => debt.open > 0,
-    )
+    const open = findOpenDebts(context.book, side.ledger, credit.payee_id).filter((debt) => debt.open > 0)
     return { cancellation_list: toOpenDebtRows(context.book, side, open) }
   }),
 
@@ -37,19 +36,8 @@ export const FinanceService = {
 
   /** Revokes the offsets of a credit. The credit and the other debts are then open again. */
   MinusHGRevoke: actionWithRight(addRight, (fields, context) => {
-    const { side, credit } = findCredit(fields, context)
-    const where = { cancellation_type: side.bad_type, credit_id: credit.id }
-    // The offset of a document stays after its revocation, without debts.
-    const offsets = context.book.withHiddenRecords
-      .all(creditOffset, { where })
-      .filter((offset) => offset.settled_list.length)
-    if (!offsets.length) refuse('该数据没有负数对冲记录')
-    for (const offset of offsets) revokeOffset(context.book, offset)
+    const { credit } = findCredit(fields, context)
+    if (!releaseFromOffsets(context.book, credit)) refuse('该数据没有负数对冲记录')
+    logOperation(context.book, '撤销负数对冲', credit.payee_name)
   }),
 } satisfies Actions
-
-/** Revokes an offset. One that a document owns isn't deleted, but emptied. */
-function revokeOffset(book: Book, offset: StoredRecord<(typeof creditOffset)['shape']>): void {
-  if (offset.owner_id) book.patch(creditOffset, offset.id, { is_automatic: 0, settled_list: [] })
-  else book.withHiddenRecords.remove(creditOffset, offset.id)
-}

@@ -1,16 +1,16 @@
 import { expect, test } from 'vitest'
-import { auditSetting, balance, rightsFor, defineKind, text, user } from '../../core'
+import { counterpartyStatuses } from '../../../src/shared/counterparties'
+import { auditSetting, balance, rightsFor, user } from '../../core'
+import { runDailyJobs } from '../../due'
 import { type Reply, openCompany } from '../../testing'
 import { account } from '../../records/masterData/accounts'
 import { billSides } from '../../records/money/bills'
 import { category } from '../../records/masterData/categories'
 import { counterparty, subUnit } from '../../records/masterData/counterparties'
 import { project } from '../../records/masterData/projects'
+import { employee } from '../../records/masterData/staff'
 import { debtSides } from '../../records/money/debts'
-import { offsetCredit } from '../../records/money/credits'
-
-/** A document that owns debts. */
-const document = defineKind('test.document', { detail: text }, { approvalCode: 952, canBeRestored: true })
+import { reimbursement } from '../../records/money/expenseClaims'
 
 // The names of actions and fields of both sides, as the app uses them.
 const sides = {
@@ -246,26 +246,32 @@ test.each(sideNames)(
 )
 
 test.each(sideNames)(
-  'a wrong debt can be deleted or reduced while a payment awaits approval that settles debts automatically (%s)',
+  'a wrong debt can be deleted or reduced while its payment awaits approval, which then takes others or has to be corrected (%s)',
   (name) => {
-    const { addDebt, openAmounts, ask, side, bill, approve, party, other } = open(name)
+    const { addDebt, openAmounts, ask, side, bill, approve, other, settle } = open(name)
     const [save, , , , audit, billId] = side.bill
     const [wrong, reduced, right] = [1, 2, 3].map((day) => addDebt(100, { date: `2026-03-0${day}` }))
-    const only = addDebt(100, { payee_id: other })
+    const others = [addDebt(100, { payee_id: other }), addDebt(100, { payee_id: other })]
     approve(side.approval)
-    const id = ask(save, { ...bill, money: 200, is_receivablepayable_offset: 1 }).id
+    const pass = (id: number) => ask(audit, { [billId]: id, auditType: 1 })
+    const automatic = { ...bill, is_receivablepayable_offset: 1 }
+    const id = ask(save, { ...automatic, money: 200 }).id
     ask(side.save, { [side.id]: reduced, amount: 60 })
     ask(side.remove, { [side.id]: wrong })
-    ask(audit, { [billId]: id, auditType: 1 })
+    pass(id)
     expect(openAmounts(reduced!, right!)).toEqual([0, 0])
 
-    // Without any open debt, the payment could no longer be approved.
-    const last = ask(save, { ...bill, payee_id: other, money: 100, is_receivablepayable_offset: 1 }).id
-    expect(() => ask(side.remove, { [side.id]: only })).toThrow('请先处理该账单')
-    expect(() => ask(side.save, { [side.id]: only, payee_id: party })).toThrow('请先处理该账单')
-    ask(side.save, { [side.id]: only, amount: 60 })
-    ask(audit, { [billId]: last, auditType: 1 })
-    expect(openAmounts(only)).toEqual([0])
+    const selected = settle(100, { [others[0]!]: 100 }, { payee_id: other })
+    const last = ask(save, { ...automatic, payee_id: other, money: 100 }).id
+    for (const debt of others) ask(side.remove, { [side.id]: debt })
+    for (const [payment, reason] of [
+      [selected, /2026-03-01 .*余额为0.00,不能核销100.00/],
+      [last, '已没有未核销的'],
+    ] as const) {
+      expect(() => pass(payment)).toThrow(reason)
+      ask(save, { [billId]: payment, cancellation_ids: '' })
+      pass(payment)
+    }
   },
 )
 
@@ -438,6 +444,41 @@ test.each(sideNames)(
   },
 )
 
+test('a payment with the category 偿还应付款 pays debts, also from forms without a switch for that', () => {
+  const { db, book, ask, addUser, addDebt, openAmounts, bill, party } = open('payable')
+  book.patch(counterparty, party, { status: counterpartyStatuses.active })
+  const category_id = book.first(category, { category_name: '偿还应付款' })!.id
+  const payment = { ...bill, category_id, money: 100, amount: 100, date: '2026-03-10' }
+  const fromEntryForm = { ...payment, is_duplicate_bill_judgment: 0 }
+  for (const add_type of ['pre_pay', 'lend']) ask('SavePrePayable', { ...payment, add_type, amount: 300 })
+  const relation_id = book.save(reimbursement, { ...payment, employee_id: book.first(employee)!.id }).id
+  const [start_time, end_time] = ['2026-03-16', '2026-03-17']
+  const rule = { timing_type: 2, rule_mode: 1, frequency: 9, start_time, end_time }
+  ask('SaveTiming', { ...payment, ...rule, submit_type: 2, timing_data: [] })
+  const cashier = addUser(rightsFor(['expenditure_list'], ['add']))
+  const payments: [source: string, pay: () => unknown][] = [
+    ['an advance', () => ask('SaveExpenditure', { ...fromEntryForm, paytype_id: -2 })],
+    ['a loan', () => ask('SavePrePayable', { ...payment, add_type: 'receive_loan_consume' })],
+    ['an expense claim', () => ask('SaveExpenditure', { ...fromEntryForm, relation_type: 2, relation_id })],
+    ['a user who may not see debts', () => cashier.ask('FinanceService.SaveExpenditure', fromEntryForm)],
+    [
+      'a schedule',
+      () => runDailyJobs({ db, today: start_time, now: `${start_time} 08:00:00`, log: () => {} }),
+    ],
+  ]
+  for (const [source, pay] of payments) {
+    const debt = addDebt(100)
+    pay()
+    expect(openAmounts(debt), source).toEqual([0])
+  }
+  const debt = addDebt(100)
+  ask('SaveExpenditure', fromEntryForm)
+  expect(openAmounts(debt), 'the switch is off').toEqual([100])
+  // The supplier would lose the rest of the advance.
+  const tooMuch = { ...fromEntryForm, paytype_id: -2, money: 150 }
+  expect(() => ask('SaveExpenditure', tooMuch)).toThrow('金额不能大于所核销应付款的余额100.00')
+})
+
 test('the written-off part of a bill is listed as a write-off', () => {
   const { addDebt, ask, bill } = open()
   const item = addDebt(100)
@@ -454,10 +495,13 @@ test('the written-off part of a bill is listed as a write-off', () => {
 test.each(sideNames)(
   'a credit is offset against selected debts, and the offset can be revoked (%s)',
   (name) => {
-    const { addDebt, ask, side, settledFields, openAmounts, list } = open(name)
-    const [first, second, credit] = [addDebt(50), addDebt(80), addDebt(-60)] as [number, number, number]
+    const { addDebt, ask, side, settledFields, openAmounts, list, book, party } = open(name)
+    const shop = { payee_project_id: book.save(subUnit, { payee_id: party, project_name: '东店' }).id }
+    const [first, second] = [addDebt(50), addDebt(80, shop)] as [number, number]
+    const credit = addDebt(-60, shop)
     expect(list()).toHaveLength(3)
     const request = { data_id: credit, cancellation_type: side.code }
+    // The page says that the oldest debt comes first.
     const offered = ask('GetMinusHGCancellation', request).cancellation_list as Reply[]
     expect(offered.map(({ id }) => id)).toEqual([first, second])
     const offset = (amounts: Record<number, number>) =>
@@ -478,25 +522,6 @@ test.each(sideNames)(
     expect(openAmounts(first, second, credit)).toEqual([50, 80, -60])
   },
 )
-
-test("a return's credit is offset against the debt of its sale first, then the oldest, and is revoked with the return", () => {
-  const { addDebt, book, openAmounts, ask, party } = open()
-  const [first, ofSale, last] = [addDebt(50), addDebt(30), addDebt(80)] as [number, number, number]
-  const { receivable } = debtSides
-  const back = book.save(document, { detail: '退货' })
-  const [credit] = book.replaceOwned(back, receivable.kind, [
-    { payee_id: party, amount: -100, date: '2026-03-12' },
-  ])
-  offsetCredit(book, receivable, credit!.id, { firstId: ofSale, owner: back })
-  expect(openAmounts(first, ofSale, last, credit!.id)).toEqual([0, 0, 60, 0])
-  book.remove(document, back.id)
-  expect(openAmounts(first, ofSale, last, credit!.id)).toEqual([50, 30, 80, 0])
-  book.remove(receivable.kind, first)
-  book.save(document, {}, back.id)
-  expect(openAmounts(ofSale, last, credit!.id)).toEqual([0, 10, 0])
-  ask('MinusHGRevoke', { data_id: credit!.id, cancellation_type: 1 })
-  expect(openAmounts(ofSale, last, credit!.id)).toEqual([30, 80, -100])
-})
 
 test('advances settle debts without changing an account', () => {
   const { addDebt, ask, addUser, openAmounts, cash, bill, settledFields, party, findCategoryId, book } =
@@ -699,12 +724,5 @@ test.each(sideNames)(
     settle(ask, hidden)
     expect(openAmounts(hidden, seen)).toEqual([40, 40])
     expect(askAsClerk(info, { [billId]: id })[record].cancellation_list).toMatchObject([{ id: seen }])
-
-    // A payment first settles the debts that its user can see, although another one is older.
-    const payOff = { ...bill, project_id, is_receivablepayable_offset: 1 }
-    askAsClerk(save, { ...payOff, money: 40 })
-    expect(openAmounts(hidden, seen)).toEqual([40, 0])
-    askAsClerk(save, { ...payOff, money: 10 })
-    expect(openAmounts(hidden, seen)).toEqual([30, 0])
   },
 )

@@ -265,3 +265,14 @@ test('a partly paid claim stays open for the remaining amount', () => {
   ask('FinanceService.DeleteExpenditure', { expenditureId: first })
   expect(show(id)).toMatchObject({ status_cn: '待报销' })
 })
+
+test('a partly paid claim can be reduced to what was paid, if the company refuses one of the receipts', () => {
+  const { ask, saveClaim, pay, show } = open()
+  const reimbursementId = saveClaim({ money: 500 })
+  pay(reimbursementId, 480)
+  const remove = () => ask('EmployeeService.DeleteReimbursement', { reimbursementId })
+  for (const change of [remove, () => saveClaim({ reimbursementId, money: 479 })])
+    expect(change).toThrow('已转为支出480.00,请先删除关联的支出账单')
+  saveClaim({ reimbursementId, money: 480 })
+  expect(show(reimbursementId)).toMatchObject({ status_cn: '已报销', action_list: { edit: '0' } })
+})

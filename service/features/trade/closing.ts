@@ -27,9 +27,8 @@ import { snapshotPoints } from '../../records/members/balanceAndPoints'
 import { deleteCardEntries, parseCardPayment, updateMemberCard } from '../../records/members/cardPayment'
 import { keepGoodsOfOpenOrder, putBackGoods } from '../../records/goods/stockSteps'
 import { expenditure } from '../../records/money/bills'
-import { offsetCredit } from '../../records/money/credits'
+import { offsetCredits, releaseFromOffsets } from '../../records/money/credits'
 import { recordPettyCashUse } from '../../records/money/loans'
-import { creditOffset } from '../../records/money/offsets'
 
 // Closes documents, that is, books their money and moves their goods, and reopens them. The document owns all records that
 // this creates. When it is reopened, they are deleted. Goods stay out if a stock step moved them, or if they were sold meanwhile.
@@ -72,10 +71,9 @@ export function closeDocument(
   for (const bill of book.replaceOwned(document, bills.kind, newBills))
     if (bills.kind === expenditure) recordPettyCashUse(book, bill)
   const [debt] = book.replaceOwned(document, debts.kind, newRecords.debts)
-  if (debt && op_type === documentTypes.return) {
+  if (debt) {
     // What is owed for returned goods first reduces the debt of the original document, or those of its contract.
-    const firstId = originalDocument?.contract_id || originalDocument?.debt_id
-    offsetCredit(book, debts, debt.id, { firstId, owner: document })
+    offsetCredits(book, debts, document, originalDocument?.contract_id || originalDocument?.debt_id)
   }
   if (kind === sales) updateMemberCard(book, document, cardPayment, payment)
   closeAndMoveGoods(book, side, book.patch(kind, id, { debt_id: debt?.id ?? 0 }))
@@ -85,8 +83,8 @@ export function closeDocument(
 
 /**
  * Makes a closed document tentative again and reverses its money. Goods that were shipped or received by a stock step stay where
- * they are, and members keep their packages. Refuses if the document has returns, or if something that it booked has been settled
- * or spent since.
+ * they are, and members keep their packages. Refuses if the document has returns, or if something that it booked has been paid or
+ * spent since.
  */
 function reopenDocument({ book }: Context, side: TradeSide, fields: RequestFields): void {
   const { kind, bills, debts } = side
@@ -103,8 +101,8 @@ function reopenDocument({ book }: Context, side: TradeSide, fields: RequestField
 
   keepGoodsOfOpenOrder(book, document)
   if (document.stock_mode === stockModes.immediate) putBackGoods(book, document)
+  for (const debt of book.getOwned(document, debts.kind)) releaseFromOffsets(book, debt)
   // An empty list deletes the records of this kind that the document owns.
-  book.replaceOwned(document, creditOffset, [])
   book.replaceOwned(document, bills.kind, [])
   book.replaceOwned(document, debts.kind, [])
   book.replaceOwned(document, commission, [])

@@ -312,15 +312,40 @@ test('overpaid sales and returns have a negative open amount everywhere', () => 
   receive(returned, 10)
   const owing = { total_amount: '30.00', amount: '10.00', amount_balance: '20.00' }
   expect(listed(2)).toMatchObject({ ...owing, SalesList: [owing] })
-  // The overpaid amount pays another sale.
+  // Both pay another sale.
   const other = sell(5)
   receive(other, 0)
-  const credit = { data_id: debt.id, cancellation_type: 1, cancellation_amount: 20 }
-  const [owed] = sale(other).receivable_list
-  ask('FinanceService.MinusHGCancellation', { ...credit, cancellation_ids: owed.id })
   expect(sale(id)).toMatchObject({ amount: '120.00', amount_balance: '0.00', set_off: '-20.00' })
-  expect(sale(other)).toMatchObject({ amount: '0.00', amount_balance: '30.00', set_off: '20.00' })
+  expect(sale(other)).toMatchObject({ amount: '0.00', amount_balance: '10.00', set_off: '40.00' })
 })
+
+test.each([
+  ['before', [0, 1]],
+  ['after', [1, 0]],
+])(
+  'goods that come back without a refund %s another sale pay for it, until one of them is reopened',
+  (_, order) => {
+    const { sell, receive, sale, stock, line } = openShop()
+    const paid = sell(8)
+    receive(paid, 80)
+    const [{ id: refund_product_id }] = sale(paid).product_list
+    const back = sell(0, { op_type: 2, relation_id: paid, product_data: [line(8, { refund_product_id })] })
+    const other = sell(10)
+    const documents = [
+      { salesId: back, close: () => receive(back, 0) },
+      { salesId: other, close: () => receive(other, 20) },
+    ]
+    const openAmounts = () => documents.map(({ salesId }) => sale(salesId).amount_balance)
+    for (const index of order) documents[index]!.close()
+    expect(openAmounts()).toEqual(['0.00', '0.00'])
+    for (const { salesId, close } of documents) {
+      stock('RevokeSales', { salesId })
+      expect(openAmounts()).toContain('80.00')
+      close()
+      expect(openAmounts()).toEqual(['0.00', '0.00'])
+    }
+  },
+)
 
 test('a discount on a sale reduces the profit of its goods, and returns show their share of it', () => {
   const { sell, receive, sale, line, book, pot } = openShop()

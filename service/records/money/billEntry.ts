@@ -1,10 +1,12 @@
 import { billRelationTypes } from '../../../src/shared/bills'
 import type { Context } from '../../actions'
 import { refuse, round } from '../../core'
+import { category } from '../masterData/categories'
 import { requireUniqueCustomFields } from '../masterData/customFieldValues'
 import { requirePayableClaim } from './claimPayment'
 import { recordPettyCashUse } from './loans'
 import { getSettlementSide } from './billSettlement'
+import { debtSides } from './debts'
 import { type SettledDebt, findOpenDebts } from './openDebts'
 import { updateSecondOffsetBill } from './offsetBills'
 import { requireVisibleTask } from './taskBills'
@@ -21,7 +23,8 @@ export type BillFields = Record<string, unknown>
  * The bill settles these debts:
  * - With `debts`: these debts. An empty list separates a changed bill from the debts that it has settled.
  * - With the `relation_type` of a debt: the debt with the id `relation_id`.
- * - With `is_receivablepayable_offset` 1: open debts of its counterparty, if the company's settings allow this.
+ * - With `is_receivablepayable_offset` 1, or the category 收回应收款 or 偿还应付款 (see `settlesByCategory`): open debts of its
+ *   counterparty, if the company's settings allow this.
  * - Otherwise: none for a new bill. A changed bill keeps its debts, unless its counterparty changes.
  */
 export function saveBill(context: Context, side: BillSide, fields: BillFields, debts?: SettledDebt[]): Bill {
@@ -29,25 +32,22 @@ export function saveBill(context: Context, side: BillSide, fields: BillFields, d
   const { kind } = side
   const existing =
     Number(fields.id) > 0 ? book.get(kind, Number(fields.id), { includeDeleted: true }) : undefined
-  const settlesOpenDebts = Number(fields.is_receivablepayable_offset) === 1
+  const settlesOpenDebts =
+    Number(fields.is_receivablepayable_offset) === 1 ||
+    (!existing && !debts && settlesByCategory(context, side, fields))
   // The debts that a bill has settled don't fit another counterparty, and open debts are selected for its sub-unit.
   const selectsDebtsAgain =
     settlesOpenDebts ||
     isChanged(fields, 'payee_id', existing) ||
     (existing?.is_receivablepayable_offset === 1 && isChanged(fields, 'payee_project_id', existing))
-  // Users with restricted visibility first settle the debts that they can see.
-  const visibleDebts =
-    settlesOpenDebts && !existing && book.isRestricted
-      ? findOpenDebts(book, getSettlementSide(kind).ledger, Number(fields.payee_id))
-      : []
-  const preferredDebts = visibleDebts.map(({ id }) => ({ id, money: 0 }))
-  const selectedDebts = debts ?? (selectsDebtsAgain ? preferredDebts : undefined) // undefined keeps the former ones
+  const selectedDebts = debts ?? (selectsDebtsAgain ? [] : undefined) // undefined keeps the former ones
   const leavesRelatedDebt =
     existing?.relation_type === billRelationTypes.debt && (settlesOpenDebts || debts?.length === 0)
   const bill = book.save(
     kind,
     {
       ...completeBillFields(fields, existing),
+      ...(settlesOpenDebts && { is_receivablepayable_offset: 1 }),
       ...(debts && { is_receivablepayable_offset: 0 }),
       ...(leavesRelatedDebt && noRelatedDebt),
     },
@@ -68,6 +68,28 @@ export function saveBill(context: Context, side: BillSide, fields: BillFields, d
   requireUniqueCustomFields(book, kind, bill)
   return bill
 }
+
+/**
+ * Returns whether a new bill settles open debts because it has the built-in category for that. The form for bills has a switch,
+ * which decides instead. It is missing if an expense claim or an advance is paid, and for users who may not see debts.
+ */
+function settlesByCategory({ book, hasRight }: Context, { kind }: BillSide, fields: BillFields): boolean {
+  const { ledger, debtCategory } = getSettlementSide(kind)
+  const isForClaim = Number(fields.relation_type) === billRelationTypes.expenseClaim
+  const hasSwitch =
+    isFromEntryForm(fields) &&
+    !(Number(fields.paytype_id) < 0) &&
+    hasRight(`${debtSides[ledger].module}.show`)
+  return (
+    (isForClaim || (!Number(fields.relation_type) && !hasSwitch)) &&
+    book.find(category, Number(fields.category_id))?.category_name === debtCategory &&
+    Number(fields.money) > 0 &&
+    findOpenDebts(book.withHiddenRecords, ledger, Number(fields.payee_id)).some(({ open }) => open > 0)
+  )
+}
+
+/** Only the entry forms ask for a check for duplicates. */
+const isFromEntryForm = (fields: BillFields) => fields.is_duplicate_bill_judgment !== undefined
 
 /** Fields of a bill that was made from a debt, and no longer settles it. */
 const noRelatedDebt = { relation_id: 0, relation_type: billRelationTypes.none, bad_amount: 0 }
@@ -99,9 +121,6 @@ function completeBillFields(fields: BillFields, existing?: Bill): BillFields {
     fields.paytype_list ?? '',
     'paytype_list',
   )
-  // The entry forms send a charge only if there is one. The small edit forms never send it, and leave it unchanged. Only the
-  // entry forms ask for a check for duplicates.
-  const isFromEntryForm = fields.is_duplicate_bill_judgment !== undefined
   return {
     ...fields,
     // The form sends 2 if no petty cash pays. Bills that were made by other pages have 0.
@@ -109,7 +128,11 @@ function completeBillFields(fields: BillFields, existing?: Bill): BillFields {
       Number(fields.is_petty_cash_offset) === 2 && { is_petty_cash_offset: 0 }),
     // The record that a bill was made from can't be changed, because the bill has paid for it.
     ...(existing && { relation_id: undefined, relation_type: undefined }),
-    ...(isFromEntryForm && { charge_id: fields.charge_id ?? 0, charge_amount: fields.charge_amount ?? 0 }),
+    // The entry forms send a charge only if there is one. The small edit forms never send it, and leave it unchanged.
+    ...(isFromEntryForm(fields) && {
+      charge_id: fields.charge_id ?? 0,
+      charge_amount: fields.charge_amount ?? 0,
+    }),
     // With another counterparty or category, the fields that belong to the former one are cleared unless they are sent, too.
     // A bill that has settled no debts doesn't begin to do so by itself.
     ...((isChanged(fields, 'payee_id', existing) || !existing?.settled_list.length) && {

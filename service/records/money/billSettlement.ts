@@ -34,16 +34,21 @@ import {
 // A bill doesn't only move money through an account. It can also settle debts, and an advance or petty cash can pay it. The
 // amounts depend on the balances at the time when the bill takes effect.
 
-/** For income and expense bills: the debts that they settle, and the advance that can pay them in place of an account. */
+/**
+ * For income and expense bills: the debts that they settle, the built-in category of bills that do nothing else, and the advance
+ * that can pay them in place of an account.
+ */
 export const settlementSides = {
   income: {
     ledger: 'receivable',
     debt: '应收款',
+    debtCategory: '收回应收款',
     advance: { account: pseudoAccountIds.advanceReceived, ledger: 'prereceivable' },
   },
   expenditure: {
     ledger: 'payable',
     debt: '应付款',
+    debtCategory: '偿还应付款',
     advance: { account: pseudoAccountIds.advancePaid, ledger: 'prepayable' },
   },
 } as const
@@ -229,11 +234,12 @@ function settleRelatedDebt(
  * Refuses if there are no open debts any more, because another user has entered the same payment.
  */
 function settleAutomatically(
-  { ledger, debt: debtTitle }: SettlementSide,
+  side: SettlementSide,
   bill: Bill,
   book: Book,
   { settlesOpenDebts, isSamePayment }: { settlesOpenDebts: boolean; isSamePayment: boolean },
 ): SettledDebt[] {
+  const { ledger, debt: debtTitle } = side
   const openDebts = findOpenDebts(book, ledger, bill.payee_id, bill.id, bill)
   const wasSettled = ({ id }: OpenDebt) => bill.settled_list.some((settled) => settled.id === id)
   const isStillOpen = ({ id, money }: SettledDebt) =>
@@ -247,6 +253,7 @@ function settleAutomatically(
   )
   if (!settledDebts.length)
     refuse(`该来往单位已没有未核销的${debtTitle},请核对是否重复记账,或关闭“抵消${debtTitle}”`)
+  requireAdvanceWithinDebts(side, bill, settledDebts)
   return settledDebts
 }
 
@@ -273,15 +280,10 @@ function settleSelectedDebts(
  * Returns the selected debts of a bill with amounts that fit the amount of the bill, which the user may have corrected:
  * - A bill settles no more than its amount. The last debts get less. Those that get nothing stay in the list, so that they get
  *   their part again if the amount was a typing error.
- * - If the whole bill was for these debts, they also get what was added, up to their open amounts. An advance can't pay more
- *   than that, because the counterparty would lose the rest.
+ * - If the whole bill was for these debts, they also get what was added, up to their open amounts.
  */
-function adjustToAmount(
-  { debt: debtTitle, advance }: SettlementSide,
-  { id: billId, money, paytype_id, settled_list }: Bill,
-  book: Book,
-  openDebts: OpenDebt[],
-): SettledDebt[] {
+function adjustToAmount(side: SettlementSide, bill: Bill, book: Book, openDebts: OpenDebt[]): SettledDebt[] {
+  const { id: billId, money, settled_list } = bill
   const settledSum = sumSettledDebts(settled_list)
   if (settledSum > money) {
     const amounts = allocateInOrder(
@@ -306,10 +308,19 @@ function adjustToAmount(
     ...debt,
     money: round(debt.money + additions[index]!),
   }))
-  const payableSum = sumSettledDebts(adjusted)
-  if (paytype_id === advance.account && payableSum < money)
-    refuse(`金额不能大于所核销${debtTitle}的余额${formatAmount(payableSum)}`)
+  requireAdvanceWithinDebts(side, bill, adjusted)
   return adjusted
+}
+
+/** Refuses a bill if an advance pays more than the settled debts, because the counterparty would lose the rest. */
+function requireAdvanceWithinDebts(
+  { debt: debtTitle, advance }: SettlementSide,
+  { paytype_id, money }: Bill,
+  settledDebts: SettledDebt[],
+): void {
+  const settledSum = sumSettledDebts(settledDebts)
+  if (paytype_id === advance.account && settledSum < money)
+    refuse(`金额不能大于所核销${debtTitle}的余额${formatAmount(settledSum)}`)
 }
 
 /** Calculates how much of an expense bill an employee's petty cash pays. Returns an empty list if it pays nothing. */

@@ -1,37 +1,43 @@
-import type { Book } from '../../core'
-import type { BaseRecord } from '../../core/kind'
+import { type BaseRecord, type Book, findLinked } from '../../core'
 import type { DebtSide } from './debts'
 import { creditOffset } from './offsets'
+import { allocateToDebts, findOpenDebts } from './openDebts'
 
 // A credit is a debt below 0, such as the refund for returned goods. It is offset against the other debts of the
 // counterparty.
 
-interface OffsetOptions {
-  /** Id of the debt to settle first, such as that of the sale whose goods were returned, or of a contract with debts. */
-  firstId?: number
-  /** The document that owns the offset. The offset is approved, takes effect and is deleted together with it. */
-  owner?: BaseRecord
+/**
+ * Settles the open debts of a counterparty with the credits of his documents, in the order in which a payment does. It makes no
+ * difference which were entered first. The unused part of a credit stays open, and so do credits that users have entered
+ * themselves.
+ * - `deal`: the document or contract that has a new debt or credit. It owns the offsets.
+ * - `firstId`: id of the debt to settle first, or of the contract whose debts come first.
+ */
+export function offsetCredits(
+  { withHiddenRecords: book }: Book,
+  { kind, ledger, bad_type: cancellation_type }: DebtSide,
+  deal: BaseRecord & { payee_id: number },
+  firstId = 0,
+): void {
+  const { payee_id } = deal
+  const openDebts = findOpenDebts(book, ledger, payee_id)
+  for (const { id: credit_id, open } of openDebts.filter((debt) => debt.open < 0)) {
+    const { owner_id, payee_project_id, date } = book.get(kind, credit_id)
+    if (!owner_id) continue
+    const debts = findOpenDebts(book, ledger, payee_id, 0, { first_id: firstId, payee_project_id, date })
+    const settled_list = allocateToDebts(debts, -open)
+    if (settled_list.length)
+      book.addOwned(deal, creditOffset, { cancellation_type, credit_id, payee_id, settled_list })
+  }
 }
 
-/**
- * Uses a credit to settle open debts of the same counterparty, and returns the saved offset. A credit is a debt below 0,
- * such as the refund for returned goods. The unused part of the credit stays open.
- * - `firstId`: id of the debt to settle first, or of the contract whose debts come first.
- * - `owner`: a document. The offset is approved and deleted together with this document.
- */
-export function offsetCredit(
-  book: Book,
-  side: DebtSide,
-  credit_id: number,
-  { firstId = 0, owner }: OffsetOptions = {},
-) {
-  const { payee_id } = book.withHiddenRecords.get(side.kind, credit_id)
-  const fields = {
-    cancellation_type: side.bad_type,
-    credit_id,
-    payee_id,
-    is_automatic: 1, // the amounts are calculated when the offset takes effect
-    first_id: firstId,
+/** Removes a debt or credit from its offsets, and returns how many these were. What they have settled is open again. */
+export function releaseFromOffsets({ withHiddenRecords: book }: Book, debt: BaseRecord): number {
+  const offsets = findLinked(book, debt, 'setOff')
+  for (const { record } of offsets) {
+    const { id, credit_id, settled_list } = book.get(creditOffset, record.id)
+    const rest = credit_id === debt.id ? [] : settled_list.filter((settled) => settled.id !== debt.id)
+    book.patch(creditOffset, id, { settled_list: rest })
   }
-  return owner ? book.replaceSingleOwned(owner, creditOffset, fields)! : book.save(creditOffset, fields)
+  return offsets.length
 }

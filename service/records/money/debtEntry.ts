@@ -1,20 +1,9 @@
 import { auditStatuses, isApproved } from '../../../src/shared/approvals'
 import { debtRelationTypes, debtStatuses } from '../../../src/shared/debts'
 import type { Context } from '../../actions'
-import {
-  type Book,
-  type RequestFields,
-  toReply,
-  approvalStatusText,
-  formatAmount,
-  refuse,
-  round,
-} from '../../core'
+import { type Book, type RequestFields, toReply, approvalStatusText } from '../../core'
 import { requireUniqueCustomFields } from '../masterData/customFieldValues'
-import { billSides } from './bills'
 import type { Debt, DebtSide } from './debts'
-import { findOpenDebts } from './openDebts'
-import { findPendingSettlements } from './pendingSettlements'
 import { requireVisibleTask } from './taskBills'
 
 // Saves receivables and payables, and builds their replies.
@@ -27,42 +16,9 @@ export function saveDebt({ book }: Context, side: DebtSide, fields: Record<strin
   const { kind } = side
   const existing = book.find(kind, Number(fields.id) || 0, { includeDeleted: true })
   const debt = book.save(kind, fields, Number(fields.id) || 0)
-  if (existing) requireRoomForPendingSettlements(book, side, existing, debt)
   requireVisibleTask(book, kind.name, debt, existing)
   requireUniqueCustomFields(book, kind, debt)
   return debt
-}
-
-/**
- * Refuses to delete a debt, to reduce it or to change its counterparty if a bill that settles it could then no longer be
- * approved. Call it after the change.
- * - `debt`: the debt as it was before.
- * - `changed`: the debt as it is now, or undefined if it was deleted.
- */
-export function requireRoomForPendingSettlements(
-  book: Book,
-  side: DebtSide,
-  debt: Debt,
-  changed?: Debt,
-): void {
-  const isStillOwed = changed?.payee_id === debt.payee_id
-  if (isStillOwed && Math.abs(changed.amount) >= Math.abs(debt.amount)) return
-  // A bill that settles open debts automatically takes others at its approval, if there are any. But an advance would then pay
-  // for less than its amount.
-  const openDebts = findOpenDebts(book.withHiddenRecords, side.ledger, debt.payee_id)
-  const hasOpenDebts = openDebts.some(({ open }) => open > 0)
-  const settlements = findPendingSettlements(book, side, debt).filter(
-    ({ bill }) => !hasOpenDebts || bill.is_receivablepayable_offset !== 1 || bill.advance_type,
-  )
-  const pendingSum = round(settlements.reduce((sum, { amount }) => sum + amount, 0))
-  const hasRoom = isStillOwed && Math.abs(pendingSum) <= Math.abs(openAmount(changed))
-  if (!settlements.length || hasRoom) return
-  const { kind } = billSides[side.billKind]
-  const bills = settlements.map(({ bill, amount }) =>
-    // Only the amount of a hidden bill may be shown.
-    [book.find(kind, bill.id)?.date, formatAmount(amount)].filter(Boolean).join(' '),
-  )
-  refuse(`该${side.kind.title}有待审核的${kind.title}(${bills.join('、')}),请先处理该账单`)
 }
 
 /** Returns the open amount of a debt in yuan. Before the debt is approved, that is its full amount. */

@@ -11,6 +11,7 @@ import {
   defineKind,
   defineLedger,
   money,
+  notOverSettled,
   serverOnly,
   text,
 } from '../../core'
@@ -50,7 +51,9 @@ export const reimbursement = defineKind(
     approvalCode: approvalCodes.expenseClaim,
     subscription: 'is_subscribe_reimbursement_audited',
     immediateEffects: ({ id, money }) => [{ ledger: 'claimOpen', item: id, amount: money }],
-    lockReason: ({ billed }) => (billed ? '该报销单已转为支出,请先删除关联的支出账单' : undefined),
+    // What a payment has left open can still be corrected.
+    lockReason: ({ billed, money }) =>
+      billed >= money ? '该报销单已转为支出,请先删除关联的支出账单' : undefined,
     number: 'voucher_no',
     deriveFields: ({ voucher_no }, book) => ({ voucher_no: voucher_no || book.nextNumber('BX', 'finance') }),
   },
@@ -59,7 +62,10 @@ export type ExpenseClaim = StoredRecord<(typeof reimbursement)['shape']>
 
 defineLedger('claim')
 defineLedger('claimWaiting')
-defineLedger('claimOpen')
+defineLedger(
+  'claimOpen',
+  notOverSettled('报销单', (paid) => `该报销单已转为支出${paid},请先删除关联的支出账单`),
+)
 
 interface ClaimPayment {
   relation_id: number

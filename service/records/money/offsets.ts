@@ -16,7 +16,7 @@ import {
 } from '../../core'
 import { accountingDimensions } from '../masterData/accountingDimensions'
 import { type DebtSide, debtReference, debtFlows, debtSides } from './debts'
-import { allocateToDebts, findOpenDebts, requireWithinOpenAmounts, sumSettledDebts } from './openDebts'
+import { findOpenDebts, requireWithinOpenAmounts, sumSettledDebts } from './openDebts'
 
 // Two ways to settle debts without money: write-offs, and offsets of a credit (a debt below 0) against other debts.
 
@@ -73,31 +73,20 @@ export const creditOffset = defineKind(
     credit_id: debtReference,
     payee_id: idOf('counterparty'),
     payee_name: text,
-    /**
-     * 1: the amounts are calculated each time the offset takes effect. As much of the credit as possible is used, in the
-     * order in which a payment settles debts.
-     */
-    is_automatic: int,
-    /** The debt to settle first, or the contract whose debts come first. */
-    first_id: int,
     settled_list: rows({ id: debtReference, money }),
   },
   {
     title: '负数对冲',
     dataset: 'offset',
     type: 'cancellation_type',
-    deriveFields(offset, book) {
-      const { id, cancellation_type, credit_id, payee_id, is_automatic, first_id, settled_list } = offset
+    deriveFields({ id, cancellation_type, credit_id, payee_id, settled_list }, book) {
       const { ledger, kind } = debtSideByCode(cancellation_type)
       // The balance of a credit is below 0. What is left of it without this offset can be used.
       const availableCredit = -balance(book, ledger, { item: credit_id, without: id }).amount
-      const { payee_project_id, date } = book.get(kind, credit_id, { includeDeleted: true })
-      const openDebts = findOpenDebts(book, ledger, payee_id, id, { first_id, payee_project_id, date })
-      if (is_automatic) return { settled_list: allocateToDebts(openDebts, Math.max(availableCredit, 0)) }
       if (sumSettledDebts(settled_list) > availableCredit)
         refuse(`对冲金额不能大于可对冲总额${formatAmount(Math.max(availableCredit, 0))}`)
-      requireWithinOpenAmounts(book, kind.title, openDebts, settled_list)
-      return {} // keeps the amounts that the user has entered
+      requireWithinOpenAmounts(book, kind.title, findOpenDebts(book, ledger, payee_id, id), settled_list)
+      return {}
     },
     effects({ cancellation_type, credit_id, payee_id: party, settled_list }): Effect[] {
       const { ledger } = debtSideByCode(cancellation_type)

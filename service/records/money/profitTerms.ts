@@ -2,6 +2,7 @@ import { projectFigureBases } from '../../../src/shared/profit'
 import { payStatuses, wageLineStatuses } from '../../../src/shared/wages'
 import type { Kind } from '../../core'
 import { ledgerFieldSql } from '../../core/ledgerFields'
+import { settlementSides } from './billSettlement'
 import { reimbursement } from './expenseClaims'
 import { payable, receivable } from './debts'
 
@@ -159,8 +160,8 @@ export const profitTerms: ProfitTerm[] = [
 export const categorizedKinds = ['income', 'expenditure', 'receivable', 'payable', 'reimbursement'] as const
 export type CategorizedKind = (typeof categorizedKinds)[number]
 
-/** The bills that settle debts, with the ledger of these debts, and the built-in category of bills that do nothing else. */
+/** The bills that settle debts, each with the profit figure that contains it. */
 export const settlingBillKinds = [
-  { figure: 'total_income', kind: 'income', ledger: 'receivable', debtCategory: '收回应收款' },
-  { figure: 'total_expense', kind: 'expenditure', ledger: 'payable', debtCategory: '偿还应付款' },
+  { figure: 'total_income', kind: 'income', ...settlementSides.income },
+  { figure: 'total_expense', kind: 'expenditure', ...settlementSides.expenditure },
 ] as const
