@@ -1,5 +1,5 @@
 import { isApproved } from '../../../src/shared/approvals'
-import { documentTypes, orderStatuses } from '../../../src/shared/documents'
+import { orderStatuses } from '../../../src/shared/documents'
 import { billRelationTypes } from '../../../src/shared/bills'
 import { type Actions, type Context, actionWithRight } from '../../actions'
 import {
