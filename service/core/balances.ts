@@ -108,7 +108,6 @@ export interface EffectRow {
 const effectOrders = {
   date: 'e.date, e.record',
   '-date': 'e.date desc, e.record desc',
-  '-record': 'e.record desc',
 }
 
 /**

@@ -91,6 +91,16 @@ test('all balances agree after transfers, edits, deletions and changes of the in
   ])
 })
 
+test('an account lists the newest dates first, as a bank statement, even if older bills were entered later', () => {
+  const { book, ask, cash } = open()
+  for (const date of ['2026-03-19', '2026-03-05'])
+    book.save(investment, { amount: 10, paytype_id: Number(cash), date })
+  const listedDates = (sort: string) =>
+    ask('GetPayTypeFinanceFlow', { paytype_id: cash, sort }).FinanceFlow.map(({ date }: any) => date)
+  const newestFirst = ['2026-03-19', '2026-03-18', '2026-03-05']
+  expect(['1', '2', '3'].map(listedDates)).toEqual([newestFirst, newestFirst.toReversed(), newestFirst])
+})
+
 test('rejects invalid transfers', () => {
   const { ask, cash, bank, transfer } = open()
   expect(() => transfer({ amount: '0' })).toThrow('输入转账金额不能为0')

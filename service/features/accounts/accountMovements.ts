@@ -59,7 +59,7 @@ export const FinanceService = {
     const accountId = Number(fields.paytype_id) || 0
     const { rows, count } = listEffects(book, 'account', {
       item: accountId,
-      order: sortOrders[Number(fields.sort)],
+      order: fields.sort === '2' ? 'date' : '-date',
       page: fields,
     })
     return {
@@ -136,8 +136,6 @@ function requireVisibleAccounts(book: Book, id: string | undefined, operation: s
   if (isAccountHidden(book, sourceId) || isAccountHidden(book, targetId))
     refuse(`该转账涉及您无权查看的账户,不能${operation}`)
 }
-
-const sortOrders: Record<number, '-record' | 'date' | '-date'> = { 1: '-record', 2: 'date', 3: '-date' }
 
 /**
  * Returns an account's current balance and its totals by direction. The totals leave out the initial balance, count refunds
