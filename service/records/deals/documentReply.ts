@@ -47,6 +47,7 @@ const serviceFields = [
   'former_commissions',
   'former_points',
   'cancelled_goods',
+  'closing_id',
   'price_mode',
 ] as const
 
