@@ -322,6 +322,13 @@ test('a customer brings his usual salesperson, and the department of that one @r
   await expect(button(page, /^销售员/)).toContainText('孟夏')
   await button(page, /^更多/).click()
   await expect(button(page, /^关联部门/)).toContainText('零售部')
+
+  // Not every salesperson has a department, and the remote services don't send it. The form keeps its own.
+  app.answer('GetLastPayeeEmployee', { employee_id: EmployeeList[0].id, employee_name: '许言' })
+  await button(page, /^来往单位/).click()
+  await page.getByText('青藤民宿').click()
+  await expect(button(page, /^销售员/)).toContainText('许言')
+  await expect(button(page, /^关联部门/)).toContainText('零售部')
 })
 
 test('a salesperson who was just selected stays when the usual one is loaded late', async ({ app, page }) => {

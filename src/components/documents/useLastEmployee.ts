@@ -5,8 +5,8 @@ import { onShow } from '@/shell/pages'
 import type { DocumentHead } from './documentHead'
 
 /**
- * Fills in the employee who last served a counterparty, each time the user selects another counterparty in `form`. As after the
- * picker of employees, the form then has the department of this employee.
+ * Fills in the employee who last served a counterparty, each time the user selects another counterparty in `form`. The form also
+ * gets the department of this employee. Without one, it keeps the department that the user has chosen.
  * - `order_type`: where to look for the employee. `all` means all documents and contracts.
  * - Returns a function `keepEmployeeOf(payee_id)`. Call it after loading a stored record into the form. The record's
  *   employee then stays until the user selects another counterparty.
@@ -24,8 +24,8 @@ export function useLastEmployee(form: DocumentHead, order_type: LastEmployeeSour
     // While the request was under way, the user may have selected another counterparty or employee.
     const hasFormChanged = Number(form.payee_id) !== payee_id || form.employee_id !== previousEmployee
     if (reply?.employee_id == null || hasFormChanged) return
-    const { employee_id, employee_name, department_id = 0, department_name = '' } = reply
-    Object.assign(form, { employee_id, employee_name, department_id, department_name })
+    const { employee_id, employee_name, department_id, department_name } = reply
+    Object.assign(form, { employee_id, employee_name }, department_id && { department_id, department_name })
   })
   return (payee_id: unknown) => void (currentPayeeId = Number(payee_id))
 }
