@@ -322,6 +322,26 @@ test('a customer brings his usual salesperson, and the department of that one @r
   await expect(button(page, /^销售员/)).toContainText('孟夏')
   await button(page, /^更多/).click()
   await expect(button(page, /^关联部门/)).toContainText('零售部')
+
+  // The user chooses another department. It stays while customers bring the same salesperson, or one without a department. The
+  // remote services send none.
+  await button(page, /^关联部门/).click()
+  await page.getByText('批发部').click()
+  for (const [customer, last] of [
+    [
+      '青藤民宿',
+      { employee_id: EmployeeList[0].id, employee_name: '孟夏', department_id: 1, department_name: '零售部' },
+    ],
+    ['小满烘焙', { employee_id: 1, employee_name: '许言' }],
+  ] as const) {
+    app.answer('GetLastPayeeEmployee', last)
+    await button(page, /^来往单位/).click()
+    await page.getByText(customer).click()
+    await expect(button(page, /^来往单位/)).toContainText(customer)
+    await app.skip(0)
+    await expect(button(page, /^销售员/)).toContainText(last.employee_name)
+    await expect(button(page, /^关联部门/)).toContainText('批发部')
+  }
 })
 
 test('a salesperson who was just selected stays when the usual one is loaded late', async ({ app, page }) => {

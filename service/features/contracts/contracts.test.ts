@@ -321,14 +321,14 @@ test('the rest of an approved contract can be cancelled after a delivery, if the
   const clerk = addUser(rightsFor(['contract_list1'], ['edit']))
   const change = (as: Ask, quantity: number, fields: object = {}) =>
     service('SaveContract', { contractId, status: 1, ...fields, product_data: [{ ...due, quantity }] }, as)
-  expect(() => change(clerk.ask, 4000)).toThrow('重新送审')
-  expect(() => change(clerk.ask, 4, { payee_id })).toThrow('重新送审')
+  expect(() => change(clerk.ask, 4000)).toThrow('须由审核人修改')
+  expect(() => change(clerk.ask, 4, { payee_id })).toThrow('须由审核人修改')
   change(clerk.ask, 4, { remark: '已电话确认' })
   change(ask, 5)
   expect(info({ contractId })).toMatchObject({ total_amount: '56.50', remark: '已电话确认' })
   const both = [...user_list, { ...user_list[0]!, user_id: clerk.id }]
   book.save(auditSetting, { is_one_approve: 2, audit_user_list: both }, settingId)
-  expect(() => change(ask, 6)).toThrow('重新送审')
+  expect(() => change(ask, 6)).toThrow('须由审核人修改')
   expect(() => service('DeleteContract', { contractId })).toThrow()
 })
 
@@ -365,7 +365,7 @@ test('a purchase contract that is partly paid costs no more than its approvers h
   const clerk = addUser(rightsFor(['contract_list2'], ['edit']))
   const change = (quantity: number) =>
     service('SaveContract', { contractId, status: 1, product_data: [{ ...agreed, quantity }] }, clerk.ask)
-  expect(() => change(1000)).toThrow('不能增加金额')
+  expect(() => change(1000)).toThrow('须由审核人修改')
   change(9)
   expect(info({ contractId })).toMatchObject({ total_amount: '90.00', amount_balance: '89.00' })
 })

@@ -96,7 +96,9 @@ function saveContract({ book }: Context, { contractId, product_data, ...fields }
   if (isInUse && canDecide(book.approval(kind, saved.id), book.actor.user.id))
     saved = approveOrReject(book, kind, saved.id, { auditType: String(auditDecisions.approve) })
   if (!isApproved(saved) && hasDeliveriesOrBills(book, saved))
-    refuse('该合同已交付或已处理财务,不能改为草稿,也不能增加金额或更换来往单位后重新送审')
+    refuse(
+      '该合同已交付或已处理财务,不能改为草稿。增加金额或更换来往单位须由审核人修改,需多人审核时请另建合同',
+    )
   requireUniqueCustomFields(book, kind, saved)
   if (side === tradeSides.sales) {
     updateContractCommissions(book, saved)

@@ -72,6 +72,10 @@ test('commissions stay in the department of their sale when the seller moves to 
   expect(commissions()).toEqual([['门市部', '30.00']])
   receive(sell(5, { ...head, op_type: 2, relation_id: salesId, product_data: [line(5)] }), 50, { op_type: 2 })
   expect(commissions()).toEqual([['门市部', '15.00']])
+
+  // Without a department of its own, a sale counts in that of the seller.
+  receive(sell(1, { employee_id: seller }), 10)
+  expect(commissions()).toEqual(expect.arrayContaining([['办公室', '1.00']]))
 })
 
 test('an installer who has left gets no new fees, but keeps that of a sale that is closed again', () => {

@@ -418,8 +418,8 @@ function saveRemarks(context: Context, fields: RequestFields) {
 }
 
 /**
- * Returns the employee of the latest document with a counterparty, and his department. Undefined if he has left. `order_type` is
- * a code from `lastEmployeeSources` as text.
+ * Returns the employee of the latest document with a counterparty, and his department, if he has one. Undefined if he has left.
+ * `order_type` is a code from `lastEmployeeSources` as text.
  */
 function findLastEmployee(book: Book, payee_id: string | undefined, order_type: string | undefined) {
   const kindsBySource: Record<string, string[]> = {
@@ -436,7 +436,7 @@ function findLastEmployee(book: Book, payee_id: string | undefined, order_type: 
   )
   if (!last || !isAvailable(book, last.employee_id)) return
   const home = book.find(department, book.get(employee, last.employee_id).department_id)
-  return { ...last, department_id: home?.id ?? 0, department_name: home?.department_name ?? '' }
+  return { ...last, department_id: home?.id, department_name: home?.department_name }
 }
 
 const { sales, purchase } = tradeSides

@@ -109,8 +109,8 @@ export const staffPayFields = {
   employee_id: idOf('employee'),
   employee_name: text,
   /**
-   * Department of the employee when a wage was entered. Reports of past months use it, also after the department was deleted.
-   * Commissions belong to the department of their document or contract.
+   * Department of the employee when the record was entered. Reports of past months use it, also after the department was deleted.
+   * Commissions belong to the department of their document or contract, if it has one.
    */
   employee_department_id: serverOnly(idOf('department', { isWeak: true })),
   project_id: idOf('project'),
@@ -121,7 +121,10 @@ export const staffPayFields = {
   status: { ...int, default: payStatuses.unpaid },
 }
 
-/** Returns the field `employee_department_id` of a wage. It stays the same when the employee moves to another department. */
+/**
+ * Returns the field `employee_department_id` of a commission or wage. It stays the same when the employee moves to another
+ * department.
+ */
 export function employeeDepartment({ id, employee_id }: { id: number; employee_id: number }, book: Book) {
   const [row] = book.withHiddenRecords.query<{ department_id: number | null }>(
     `select coalesce(
@@ -151,6 +154,7 @@ export const commission = defineKind(
     hasPeriodLocks: true,
     module: 'payroll_list',
     isStaffRecord: true,
+    deriveFields: employeeDepartment,
     required: { employee_id: '请选择员工' },
     searchFields: ['employee_name', 'remark'],
   },

@@ -129,6 +129,8 @@ test('bottles from a box that was sold come back at the price of the box', () =>
     product_list: [{ ...boxes.product_list[0]!, allow_decimal: 0, refund_quantity: 0.5 }],
   }).product_list
   expect(toLine(rest)).toMatchObject({ value_num: 1.5, allow_decimal: 1 }) // or an edit would lose half a box
+  const bottles = { ...beer, unit: '瓶', value_num: 23 }
+  expect(linkReturnLines(order('箱', 0.958333, 48), [bottles], toLine)).toMatchObject([{ value_num: 23 }])
   expect(
     linkReturnLines(order('瓶', 30, 2), [{ ...beer, unit: '箱', value_num: 1.25 }], toLine),
   ).toMatchObject([{ gid: 71, unit: '箱', value_num: 1.25, sale_price: 48 }])

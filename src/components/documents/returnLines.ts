@@ -1,5 +1,5 @@
 import { prorate } from '@/shared/documentTotals'
-import { roundToCents, roundTo6Digits, roundTo8Digits, isSameValue } from '@/common/numbers'
+import { roundToCents, roundTo4Digits, roundTo6Digits, roundTo8Digits, isSameValue } from '@/common/numbers'
 import { type GoodsLine, mergeLines, unitRatio } from '../lines/mergeLines'
 
 type Row = Record<string, any>
@@ -90,7 +90,10 @@ export function maxReturnQuantity({ product_list }: Row, line: GoodsLine, formLi
   const orderLine = (product_list as Row[]).find(({ id }) => isSameValue(id, line.gid))
   if (!orderLine) return Infinity
   const inOtherUnits = formLines.filter(({ unit }) => unit !== line.unit)
-  const openUnits = orderLine.quantity * unitRatio(orderLine) - returnedUnits(inOtherUnits, orderLine)
+  // Of a box of 24, 0.958333 are left after one bottle has come back. These are 23 bottles, not 22.999992.
+  const openUnits = roundTo4Digits(
+    orderLine.quantity * unitRatio(orderLine) - returnedUnits(inOtherUnits, orderLine),
+  )
   return roundTo6Digits(Math.max(0, openUnits) / unitRatio(line))
 }
 

@@ -1,3 +1,4 @@
+import { isSameValue } from '@/common/numbers'
 import { callService } from '@/common/serviceClient'
 import { StockServiceUrl } from '@/shared/services'
 import type { LastEmployeeSource } from '@/shared/documents'
@@ -5,8 +6,8 @@ import { onShow } from '@/shell/pages'
 import type { DocumentHead } from './documentHead'
 
 /**
- * Fills in the employee who last served a counterparty, each time the user selects another counterparty in `form`. As after the
- * picker of employees, the form then has the department of this employee.
+ * Fills in the employee who last served a counterparty, each time the user selects another counterparty in `form`. The form also
+ * gets the department of this employee. It keeps its own if the employee is the same as before, or has no department.
  * - `order_type`: where to look for the employee. `all` means all documents and contracts.
  * - Returns a function `keepEmployeeOf(payee_id)`. Call it after loading a stored record into the form. The record's
  *   employee then stays until the user selects another counterparty.
@@ -23,9 +24,10 @@ export function useLastEmployee(form: DocumentHead, order_type: LastEmployeeSour
     const reply = await callService(StockServiceUrl, 'GetLastPayeeEmployee', { payee_id, order_type }, silent)
     // While the request was under way, the user may have selected another counterparty or employee.
     const hasFormChanged = Number(form.payee_id) !== payee_id || form.employee_id !== previousEmployee
-    if (reply?.employee_id == null || hasFormChanged) return
-    const { employee_id, employee_name, department_id = 0, department_name = '' } = reply
-    Object.assign(form, { employee_id, employee_name, department_id, department_name })
+    if (reply?.employee_id == null || hasFormChanged || isSameValue(reply.employee_id, previousEmployee))
+      return
+    const { employee_id, employee_name, department_id, department_name } = reply
+    Object.assign(form, { employee_id, employee_name }, department_id && { department_id, department_name })
   })
   return (payee_id: unknown) => void (currentPayeeId = Number(payee_id))
 }
