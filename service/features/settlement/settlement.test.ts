@@ -523,6 +523,18 @@ test.each(sideNames)(
   },
 )
 
+test('a revoked offset doesn’t keep its counterparty from being deleted', () => {
+  const { addDebt, ask, book, settledFields } = open()
+  const payee_id = book.save(counterparty, { customer_name: '拾光' }).id
+  const [debt, credit] = [addDebt(50, { payee_id }), addDebt(-50, { payee_id })] as [number, number]
+  const request = { data_id: credit, cancellation_type: 1 }
+  ask('MinusHGCancellation', { ...request, ...settledFields({ [debt]: 50 }) })
+  ask('MinusHGRevoke', request)
+  for (const receivableId of [debt, credit]) ask('DeleteReceivable', { receivableId })
+  book.remove(counterparty, payee_id)
+  expect(book.find(counterparty, payee_id)).toBeUndefined()
+})
+
 test('advances settle debts without changing an account', () => {
   const { addDebt, ask, addUser, openAmounts, cash, bill, settledFields, party, findCategoryId, book } =
     open()
