@@ -48,8 +48,7 @@ export function payContract(context: Context, side: TradeSide, fields: RequestFi
   }
   for (const debt of debts) {
     const { id } = saveDebt(context, side.debts, debt)
-    book.patch(side.debts.kind, id, { contract_id: contract.id })
-    offsetCredits(book, side.debts, contract)
+    offsetCredits(book, side.debts, book.patch(side.debts.kind, id, { contract_id: contract.id }))
   }
   logOperation(book, `${side.contract.kind.title}财务处理`, contract.contract_no)
 }

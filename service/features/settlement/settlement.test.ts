@@ -523,6 +523,18 @@ test.each(sideNames)(
   },
 )
 
+test('a revoked offset doesn’t keep its counterparty from being deleted', () => {
+  const { addDebt, ask, book, settledFields } = open()
+  const payee_id = book.save(counterparty, { customer_name: '拾光' }).id
+  const [debt, credit] = [addDebt(50, { payee_id }), addDebt(-50, { payee_id })] as [number, number]
+  const request = { data_id: credit, cancellation_type: 1 }
+  ask('MinusHGCancellation', { ...request, ...settledFields({ [debt]: 50 }) })
+  ask('MinusHGRevoke', request)
+  for (const receivableId of [debt, credit]) ask('DeleteReceivable', { receivableId })
+  book.remove(counterparty, payee_id)
+  expect(book.find(counterparty, payee_id)).toBeUndefined()
+})
+
 test('advances settle debts without changing an account', () => {
   const { addDebt, ask, addUser, openAmounts, cash, bill, settledFields, party, findCategoryId, book } =
     open()
@@ -703,7 +715,7 @@ test('settling debts needs the right to add them, and limits the handling charge
 test.each(sideNames)(
   "users who see only some projects can't settle other debts or see them in a bill (%s)",
   (name) => {
-    const { ask, addUser, book, company, side, addDebt, bill, settledFields, openAmounts } = open(name)
+    const { ask, addUser, book, company, side, addDebt, bill, settledFields, openAmounts, setUp } = open(name)
     const project_id = book.first(project)!.id
     const [hidden, seen] = [addDebt(50), addDebt(50, { project_id })] as [number, number]
     const modules = ['receivable_list', 'payable_list', 'income_list', 'expenditure_list'] as const
@@ -724,5 +736,14 @@ test.each(sideNames)(
     settle(ask, hidden)
     expect(openAmounts(hidden, seen)).toEqual([40, 40])
     expect(askAsClerk(info, { [billId]: id })[record].cancellation_list).toMatchObject([{ id: seen }])
+
+    // A payment first settles the debts that its user can see, although another one is older.
+    const payOff = { ...bill, project_id, money: 40, is_receivablepayable_offset: 1 }
+    setUp({ income_expenditure_offset_receivable_payable: 0 })
+    askAsClerk(save, payOff)
+    expect(openAmounts(hidden, seen)).toEqual([40, 40])
+    setUp({ income_expenditure_offset_receivable_payable: 1 })
+    askAsClerk(save, payOff)
+    expect(openAmounts(hidden, seen)).toEqual([40, 0])
   },
 )

@@ -73,7 +73,7 @@ export function closeDocument(
   const [debt] = book.replaceOwned(document, debts.kind, newRecords.debts)
   if (debt) {
     // What is owed for returned goods first reduces the debt of the original document, or those of its contract.
-    offsetCredits(book, debts, document, originalDocument?.contract_id || originalDocument?.debt_id)
+    offsetCredits(book, debts, debt, originalDocument?.contract_id || originalDocument?.debt_id)
   }
   if (kind === sales) updateMemberCard(book, document, cardPayment, payment)
   closeAndMoveGoods(book, side, book.patch(kind, id, { debt_id: debt?.id ?? 0 }))

@@ -12,7 +12,7 @@ import {
 } from '../../core'
 import { account } from '../../records/masterData/accounts'
 import { category } from '../../records/masterData/categories'
-import { counterparty } from '../../records/masterData/counterparties'
+import { counterparty, subUnit } from '../../records/masterData/counterparties'
 import { project } from '../../records/masterData/projects'
 import { product, warehouse } from '../../records/goods/products'
 import { removeSurplusSerials, countSurplusSerials } from '../../records/goods/serialNumbers'
@@ -346,6 +346,45 @@ test.each([
     }
   },
 )
+
+test('debts stay settled by the credit of a return while a later sale is corrected and awaits approval', () => {
+  const { ask, book, sell, receive, sale, stock, line, payee_id, typed } = openShop()
+  const paid = sell(8)
+  receive(paid, 80)
+  const [{ id: refund_product_id }] = sale(paid).product_list
+  receive(sell(0, { op_type: 2, relation_id: paid, product_data: [line(8, { refund_product_id })] }), 0)
+  const debt = { payee_id, amount: 50, date: '2026-03-12', category_id: typed('receivabletype') }
+  const item = ask('FinanceService.SaveReceivable', debt).id
+  const openAmount = () => balance(book, 'receivable', { item }).amount
+  const salesId = sell(2)
+  receive(salesId, 0)
+  expect(openAmount()).toBe(0)
+
+  stock('RevokeSales', { salesId })
+  const audit_user_list = [{ user_id: book.actor.user.id, user_name: '', audit_user_group_id: 0 }]
+  book.save(auditSetting, { workflow_type: 11, audit_mode: 1, audit_user_list })
+  stock('SaveSales', { salesId, product_data: [line(3)] })
+  expect(openAmount()).toBe(0)
+  stock('AuditSales', { salesId, auditType: 1 })
+  receive(salesId, 0)
+  expect(sale(salesId).amount_balance).toBe('0.00')
+})
+
+test('a sale first uses the credit of its own sub-unit', () => {
+  const { book, sell, receive, sale, line, payee_id } = openShop()
+  const returns = ['东店', '西店'].map((project_name) => {
+    const payee_project_id = book.save(subUnit, { payee_id, project_name }).id
+    const paid = sell(5, { payee_project_id })
+    receive(paid, 50)
+    const [{ id: refund_product_id }] = sale(paid).product_list
+    const product_data = [line(5, { refund_product_id })]
+    const returned = sell(0, { op_type: 2, relation_id: paid, payee_project_id, product_data })
+    receive(returned, 0)
+    return { returned, payee_project_id }
+  })
+  receive(sell(5, { payee_project_id: returns[1]!.payee_project_id }), 0)
+  expect(returns.map(({ returned }) => sale(returned).amount_balance)).toEqual(['50.00', '0.00'])
+})
 
 test('a discount on a sale reduces the profit of its goods, and returns show their share of it', () => {
   const { sell, receive, sale, line, book, pot } = openShop()

@@ -40,7 +40,13 @@ export function saveBill(context: Context, side: BillSide, fields: BillFields, d
     settlesOpenDebts ||
     isChanged(fields, 'payee_id', existing) ||
     (existing?.is_receivablepayable_offset === 1 && isChanged(fields, 'payee_project_id', existing))
-  const selectedDebts = debts ?? (selectsDebtsAgain ? [] : undefined) // undefined keeps the former ones
+  // Users with restricted visibility first settle the debts that they can see.
+  const visibleDebts =
+    settlesOpenDebts && !existing && book.isRestricted
+      ? findOpenDebts(book, getSettlementSide(kind).ledger, Number(fields.payee_id))
+      : []
+  const preferredDebts = visibleDebts.map(({ id }) => ({ id, money: 0 }))
+  const selectedDebts = debts ?? (selectsDebtsAgain ? preferredDebts : undefined) // undefined keeps the former ones
   const leavesRelatedDebt =
     existing?.relation_type === billRelationTypes.debt && (settlesOpenDebts || debts?.length === 0)
   const bill = book.save(

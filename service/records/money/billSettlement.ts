@@ -196,7 +196,7 @@ function calculateSettledDebts(
     return [settleRelatedDebt(side, bill, book, { isSamePayment })]
 
   const settlesOpenDebts = isAutomatic && book.settings.income_expenditure_offset_receivable_payable === 1
-  if (!payee_id || (!settlesOpenDebts && !settled_list.length)) return []
+  if (!payee_id || (!settlesOpenDebts && !sumSettledDebts(settled_list))) return []
   const refusal = settlementError(bill)
   if (refusal) refuse(refusal)
 

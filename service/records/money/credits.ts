@@ -1,5 +1,5 @@
 import { type BaseRecord, type Book, findLinked } from '../../core'
-import type { DebtSide } from './debts'
+import type { Debt, DebtSide } from './debts'
 import { creditOffset } from './offsets'
 import { allocateToDebts, findOpenDebts } from './openDebts'
 
@@ -10,24 +10,23 @@ import { allocateToDebts, findOpenDebts } from './openDebts'
  * Settles the open debts of a counterparty with the credits of his documents, in the order in which a payment does. It makes no
  * difference which were entered first. The unused part of a credit stays open, and so do credits that users have entered
  * themselves.
- * - `deal`: the document or contract that has a new debt or credit. It owns the offsets.
+ * - `newDebt`: the new debt or credit. Credits of the same sub-unit are used first.
  * - `firstId`: id of the debt to settle first, or of the contract whose debts come first.
  */
 export function offsetCredits(
   { withHiddenRecords: book }: Book,
   { kind, ledger, bad_type: cancellation_type }: DebtSide,
-  deal: BaseRecord & { payee_id: number },
+  newDebt: Debt,
   firstId = 0,
 ): void {
-  const { payee_id } = deal
-  const openDebts = findOpenDebts(book, ledger, payee_id)
+  const { payee_id } = newDebt
+  const openDebts = findOpenDebts(book, ledger, payee_id, 0, newDebt)
   for (const { id: credit_id, open } of openDebts.filter((debt) => debt.open < 0)) {
-    const { owner_id, payee_project_id, date } = book.get(kind, credit_id)
-    if (!owner_id) continue
-    const debts = findOpenDebts(book, ledger, payee_id, 0, { first_id: firstId, payee_project_id, date })
+    const credit = book.get(kind, credit_id)
+    if (!credit.owner_id) continue
+    const debts = findOpenDebts(book, ledger, payee_id, 0, { ...credit, first_id: firstId })
     const settled_list = allocateToDebts(debts, -open)
-    if (settled_list.length)
-      book.addOwned(deal, creditOffset, { cancellation_type, credit_id, payee_id, settled_list })
+    if (settled_list.length) book.save(creditOffset, { cancellation_type, credit_id, payee_id, settled_list })
   }
 }
 

@@ -71,7 +71,8 @@ export const creditOffset = defineKind(
   {
     cancellation_type: int,
     credit_id: debtReference,
-    payee_id: idOf('counterparty'),
+    /** Doesn't prevent the deletion of the counterparty, because its debts do. */
+    payee_id: idOf('counterparty', { isWeak: true }),
     payee_name: text,
     settled_list: rows({ id: debtReference, money }),
   },
