@@ -357,6 +357,14 @@ test('Back closes the number keys first, then the form', async ({ app, page }) =
   await expect(app.top).toHaveAttribute('data-page', 'index')
 })
 
+test('scrolling closes the number keys, which cover the last rows of a form', async ({ app, page }) => {
+  await app.open('addIncomeBill')
+  await button(page, '5').click()
+  await page.getByLabel('收入金额').hover()
+  await page.mouse.wheel(0, 200)
+  await expect(page.getByRole('group', { name: '数字键盘' })).toBeHidden()
+})
+
 test('edits, corrects and copies a bill', async ({ app, page }) => {
   const { IncomeList } = await app.ask('FinanceService', 'GetIncomeList', { status: 3, pageSize: 100 })
   const { id } = IncomeList.find((bill: any) => bill.charge_amount > 0 && bill.category_name === '销售收入')
