@@ -17,16 +17,25 @@ test('the status bar has the colour of the page’s head', async ({ app, page })
   await expect.poll(colour).toBe('#d93a2b')
 })
 
-test('the app fills the screen of a phone in landscape, and has the width of a phone on a desktop', async ({
+test('the app fills the screen of a phone in landscape, and the height of a tablet', async ({
   app,
   page,
 }) => {
   await page.setViewportSize({ width: 844, height: 390 })
   await app.open('index')
-  const width = async () => (await page.locator('#app').boundingBox())?.width
-  expect(await width()).toBe(844)
-  await page.setViewportSize({ width: 1280, height: 800 })
-  expect(await width()).toBe(414)
+  const size = () => page.locator('#app').boundingBox()
+  expect(await size()).toMatchObject({ width: 844, height: 390 })
+  await page.setViewportSize({ width: 820, height: 1180 })
+  expect(await size()).toMatchObject({ width: 600, height: 1180 })
+})
+
+test.describe('with a mouse', () => {
+  test.use({ isMobile: false, hasTouch: false, viewport: { width: 1280, height: 1000 } })
+
+  test('the app has the size of a phone', async ({ app, page }) => {
+    await app.open('index')
+    expect(await page.locator('#app').boundingBox()).toMatchObject({ width: 414, height: 896 })
+  })
 })
 
 test('the focused input stays visible above the keyboard, also in landscape', async ({ app, page }) => {
