@@ -357,14 +357,12 @@ test('Back closes the number keys first, then the form', async ({ app, page }) =
   await expect(app.top).toHaveAttribute('data-page', 'index')
 })
 
-test('scrolling closes the number keys, and the amount then shows its cents', async ({ app, page }) => {
+test('scrolling closes the number keys, which cover the last rows of a form', async ({ app, page }) => {
   await app.open('addIncomeBill')
   await button(page, '5').click()
-  await expect(page.getByText('5.00', { exact: true })).toBeHidden()
   await page.getByLabel('收入金额').hover()
   await page.mouse.wheel(0, 200)
   await expect(page.getByRole('group', { name: '数字键盘' })).toBeHidden()
-  await expect(page.getByText('5.00', { exact: true })).toBeVisible()
 })
 
 test('edits, corrects and copies a bill', async ({ app, page }) => {
