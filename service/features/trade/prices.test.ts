@@ -272,9 +272,8 @@ test('the average cost contains all goods that came in with a price, and none th
   stock('SaveOutbound', { ...head, product_data: [line(30)] }) // 10 of 40 pots for 6 yuan are left
   stock('SaveInbound', { ...head, product_data: [line(10, { purchase_price: 8 })] })
   const purchaseId = buy(20, { date: '2026-03-11', product_data: [line(20, { purchase_price: 145 })] })
-  const before = sellOn('2026-03-10')
+  const [before, after] = [sellOn('2026-03-10'), sellOn('2026-03-11')]
   pay(purchaseId, 0)
-  const after = sellOn('2026-03-11')
   expect([before, after].map(costOf)).toEqual([7, 77.76923077])
   stock('RevokePurchase', { purchaseId })
   stock('DeletePurchase', { purchaseId })
@@ -335,17 +334,15 @@ test('sold goods cost the last price before them, and all lines of a purchase sh
   const kilos = (quantity: number, purchase_price = 0) =>
     line(quantity, { product_id, unit: '公斤', purchase_price })
   const buyOn = (date: string, ...product_data: object[]) => pay(buy(0, { date, product_data }), 0)
-  const order = (date: string) => sell(0, { date, product_data: [kilos(1)] })
   const sellOn = (date: string) => {
-    const salesId = order(date)
+    const salesId = sell(0, { date, product_data: [kilos(1)] })
     receive(salesId, 0)
     return salesId
   }
   stock('SaveInbound', { ...head, date: '2026-03-12', product_data: [kilos(9, 2)] })
   const first = sellOn('2026-03-13')
-  const second = order('2026-03-13')
-  buyOn('2026-03-13', kilos(100, 3.8)) // for this order
-  receive(second, 0)
+  buyOn('2026-03-13', kilos(100, 3.8))
+  const second = sellOn('2026-03-13')
   buyOn('2026-03-13', kilos(100, 5.2))
   buyOn('2026-03-14', kilos(100, 6))
   const third = sellOn('2026-03-13')
@@ -378,9 +375,8 @@ test('at average prices, goods cost the average of those that were in stock when
   }
   const first = sellOn('2026-03-10', 20) // of 40 pots for 6 yuan
   buyOn('2026-03-10', 40, 9) // 60 pots for 8 yuan
-  const second = sell(120, { date: '2026-03-11' })
   buyOn('2026-03-11', 20, 16) // 80 for 10
-  receive(second, 0) // 40 more than there are
+  const second = sellOn('2026-03-11', 120) // 40 more than there are
   buyOn('2026-03-12', 40, 5) // none is left
   buyOn('2026-03-12', 10, 7)
   const third = sellOn('2026-03-12', 10)

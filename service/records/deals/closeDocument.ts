@@ -47,9 +47,7 @@ export function closeAndMoveGoods(book: Book, side: TradeSide, document: Documen
     originalDocument && !movesNoGoods ? findCancelledGoods(book, stepType, document, originalDocument) : []
   // Raises the revision of the original document: open pages may show goods that it no longer ships or receives.
   book.patchRaw(kind, document.relation_id, {})
-  const closing_id = document.closing_id || book.nextId()
   const closed = book.patch(kind, document.id, {
-    closing_id,
     cancelled_goods,
     order_status: orderStatuses.closed,
     stock_mode: movesNoGoods
@@ -59,9 +57,7 @@ export function closeAndMoveGoods(book: Book, side: TradeSide, document: Documen
         : stockModes.immediate,
     former_commissions: [],
     price_mode: document.price_mode || priceMode(book),
-    ...(name === 'sales' && {
-      product_list: calculateCostsAndCommissions(book, { ...document, closing_id }),
-    }),
+    ...(name === 'sales' && { product_list: calculateCostsAndCommissions(book, document) }),
   })
   const manualCommissions = [...listManualCommissions(book, closed), ...document.former_commissions]
   updateCommissions(

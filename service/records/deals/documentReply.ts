@@ -47,7 +47,6 @@ const serviceFields = [
   'former_commissions',
   'former_points',
   'cancelled_goods',
-  'closing_id',
   'price_mode',
 ] as const
 

@@ -198,8 +198,6 @@ const documentShape = (side: DocumentSide) => ({
   stock_mode: serverOnly(int),
   /** In a closed return: goods that the original document had not shipped or received by then. */
   cancelled_goods: serverOnly(cancelledGoodsRows),
-  /** When it was first closed: a number from the common sequence of ids. */
-  closing_id: serverOnly(int),
   /** 2: this purchase doesn't change the prices that its products show. */
   price_mode: serverOnly(int),
   /** Debt that was booked when the document was closed, and its open amount. */
@@ -298,7 +296,6 @@ const defineDocumentKind = (
     status: 'order_status',
     number: 'order_no',
     lines: 'product_list',
-    sort_id: 'closing_id',
     parent_id: 'debt_id',
     category_id: 'channel_source_id',
     isPlanned: ({ order_status }) => order_status !== orderStatuses.closed,
@@ -397,7 +394,7 @@ function purchasePrices(purchase: Document, book: Book) {
   const paidShare = discount_amount ? Math.max(0, 1 - discount_amount / goodsTotal) : 1
   const sentBackLines = findSentBackLines(book, purchase)
   return toPriceEntries(
-    { ...purchase, id: purchase.closing_id || purchase.id },
+    purchase,
     product_list
       .filter(({ id }) => !sentBackLines.has(id))
       .map(({ purchase_price: price, ...line }) => ({ ...line, price, cost: price * paidShare })),

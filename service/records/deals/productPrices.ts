@@ -4,6 +4,7 @@ import { stockFlows } from '../../../src/shared/stock'
 import { type Book, round } from '../../core'
 import { product } from '../goods/products'
 import { type Moment, costPrice, endOfDay, laterPrices } from '../goods/costPrices'
+import { productPricesSql } from '../goods/priceHistory'
 import { isKeptInStock } from '../goods/stockLedger'
 import { type DocumentLine, tradeFlows } from './documents'
 
@@ -34,13 +35,13 @@ export function calculateCostPrice(
 }
 
 /**
- * Returns what one unit of a sold line costs, in yuan, by the price history when its document was closed.
+ * Returns what one unit of a sold line costs, in yuan, by the price history when its document was entered.
  * - Services aren't bought before they are sold, so without a price they cost nothing.
  * - If the company wants no costs by default, a line keeps the cost that it has. It may be from before that setting.
  */
 export function soldCost(
   book: Book,
-  { id, closing_id, date }: { id: number; closing_id?: number; date: string },
+  { id: record, date }: { id: number; date: string },
   {
     product_id,
     product_type,
@@ -51,7 +52,7 @@ export function soldCost(
 ): number {
   const costType = book.settings.sales_order_cost_type || costTypes.latestPurchase
   if (costType === costTypes.zero) return cost
-  const moment = { day: date.slice(0, 10), record: closing_id || id }
+  const moment = { day: date.slice(0, 10), record }
   const later = isKeptInStock(product_type) ? laterPrices.all : laterPrices.none
   return round(calculateCostPrice(book, product_id, costType, { moment, later, averages }) * ratio, 8)
 }
@@ -102,26 +103,30 @@ const movedQuantity = `case
  * came in with a price. All other goods come and go at the average. 0: unknown.
  */
 function listAverages(book: Book, product_id: number): Average[] {
-  const receipts = book.query<Required<Moment> & { price: number; received: number; stock: number }>(
-    `with moves as (
-       select effects.date as day, coalesce(nullif(sort_id, 0), id) as record, total(${movedQuantity}) as moved,
-         (select each from main.prices where prices.record = id and product = @product_id limit 1) as price
-       from effects join records on id = effects.record
-       where effects.book = @book and ledger in ('trade', 'stock') and item = @product_id
-         and ${movedQuantity} is not null group by id)
-     select day, record, price, units(moved) as received, units(stock) as stock
-     from (select *, sum(moved) over (order by day, record) as stock from moves)
-     where price order by day, record`,
+  const receipts = book.query<Required<Moment> & { price: number; received: number; movedBefore: number }>(
+    `with receipts as (
+       select *, lag(day, 1, '') over moments as lastDay, lag(record, 1, 0) over moments as lastRecord
+       from (select distinct day, record, each as price from ${productPricesSql('@product_id')} and record <> product)
+       window moments as (order by day, record))
+     select day, record, price,
+       (select units(total(${movedQuantity})) from effects move
+        where move.record = receipts.record and item = @product_id) as received,
+       (select units(total(${movedQuantity})) from effects move
+        where book = @book and ledger in ('trade', 'stock') and item = @product_id
+          and (date, move.record) > (lastDay, lastRecord) and (date, move.record) < (day, receipts.record)) as movedBefore
+     from receipts order by day, record`,
     { product_id },
   )
   const { cost_price, opening } = book.get(product, product_id, { includeDeleted: true })
-  const openingStock = opening.reduce((sum, { count }) => sum + count, 0)
-  let average = openingStock > 0 ? Number(cost_price) || costPrice(book, product_id, { day: '' }) : 0
+  let stock = opening.reduce((sum, { count }) => sum + count, 0)
+  let average = stock > 0 ? Number(cost_price) || costPrice(book, product_id, { day: '' }) : 0
   const averages = [{ day: '', record: 0, average }]
-  for (const { day, record, price, received, stock } of receipts) {
+  for (const { day, record, price, received, movedBefore } of receipts) {
+    stock = round(stock + movedBefore, 6)
     // Goods that were sold before they were bought aren't there.
-    const former = Math.max(0, round(openingStock + stock - received, 6))
+    const former = Math.max(0, stock)
     average = (former * average + received * price) / (former + received) || price
+    stock = round(stock + received, 6)
     averages.push({ day, record, average })
   }
   return averages

@@ -9,7 +9,7 @@ type SoldLine = Pick<DocumentLine, 'id' | 'product_id' | 'product_type' | 'ratio
   Partial<Pick<DocumentLine, 'refund_product_id'>>
 /** What sales, returns and sales contracts have in common. */
 type Deal = Pick<Document, 'id' | 'date'> &
-  Partial<Pick<Document, 'order_status' | 'relation_id' | 'closing_id'>> & { product_list: SoldLine[] }
+  Partial<Pick<Document, 'order_status' | 'relation_id'>> & { product_list: SoldLine[] }
 
 /** Calculates the costs in a sale, a return or a sales contract again. Costs that a user has entered stay. */
 function updateSoldCosts(book: Book, kind: Kind, deal: Deal, averages: Map<number, unknown>): void {

@@ -19,7 +19,7 @@ export const costPriceSource = (book: Book): PriceSource =>
 /** When goods have moved. */
 export interface Moment {
   day: string
-  /** Id of the record that has moved them, or `closing_id` of a document. Then later prices of that day don't count. */
+  /** Id of the record that has moved them. Then prices that were entered later on that day don't count. */
   record?: number
 }
 /** Comes after every record of a day. */

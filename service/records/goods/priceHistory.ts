@@ -16,7 +16,7 @@ import type { Product } from './products'
 
 // Prices in the price history come from purchases and other inbound orders, goods received from production, assembled sets, and
 // users who type the purchase price of a product (manual prices). They are in the order of their days, and within a day in that of
-// their entry, which is the closing of a purchase. Cost prices are calculated from the history in `costPrices.ts`.
+// their entry. Cost prices are calculated from the history in `costPrices.ts`.
 
 /**
  * Manual prices of a product. Each is valid from `day` for the unit with this `ratio`. `until` is the day on which a user
