@@ -323,7 +323,7 @@ test('a set that was sold without being assembled costs what its parts do, also 
   expect(costOf(salesId)).toBe(27)
 })
 
-test('sold goods cost the last price before them, and all lines of a purchase share one', () => {
+test('sold goods cost the price of their day, also if it was entered later, and all lines of a purchase share one', () => {
   const { buy, pay, sell, receive, stock, line, head, book, typed, costOf } = openShopWithCosts()
   const crates = { unit: '公斤', is_multi_unit: 1, vice_unit1: '箱', vice_unit_ratio1: 12.5 }
   const product_id = book.save(product, {
@@ -340,13 +340,14 @@ test('sold goods cost the last price before them, and all lines of a purchase sh
     return salesId
   }
   stock('SaveInbound', { ...head, date: '2026-03-12', product_data: [kilos(9, 2)] })
-  const first = sellOn('2026-03-13')
+  const soldBefore = sellOn('2026-03-13')
+  expect(costOf(soldBefore)).toBe(2)
   buyOn('2026-03-13', kilos(100, 3.8))
-  const second = sellOn('2026-03-13')
+  const soldBetween = sellOn('2026-03-13')
   buyOn('2026-03-13', kilos(100, 5.2))
   buyOn('2026-03-14', kilos(100, 6))
-  const third = sellOn('2026-03-13')
-  expect([first, second, third].map(costOf)).toEqual([2, 3.8, 5.2])
+  const soldAfter = sellOn('2026-03-13')
+  expect([soldBefore, soldBetween, soldAfter].map(costOf)).toEqual([3.8, 3.8, 5.2])
   // 10 crates and 3 loose kilos, of which one was free
   buyOn('2026-03-15', line(10, { product_id, unit: '箱', purchase_price: 37.5 }), kilos(2, 5), kilos(1))
   expect(costOf(sellOn('2026-03-15'))).toBe(3.0078125)
