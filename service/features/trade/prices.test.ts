@@ -184,7 +184,7 @@ test('a wrong purchase price has no effect any more once all goods were sent bac
   pay(lastReturn, 0, { op_type: 2 })
   const right = { purchase_price: 14.5 }
   pay(buy(0, { product_data: [line(10, right), line(10, { ...right, product_id: stand })] }), 0)
-  expect([...costs(), costOfSale()]).toEqual([14.5, 15, 8, '29.00'])
+  expect([...costs(), costOfSale()]).toEqual([14.5, 15, 7, '29.00'])
 })
 
 test('goods that were sold before they were bought cost the first price that is entered', () => {
@@ -365,7 +365,7 @@ test('goods that were sold don’t count in the average cost price', () => {
   expect(calculateCostPrice(book, pot, costTypes.averagePurchase)).toBe(60)
 })
 
-test('at average prices, goods cost the average of those that were in stock when they were sold', () => {
+test('at average prices, goods cost the average of those that were there by the end of the day on which they were sold', () => {
   const { buy, pay, sell, receive, line, costOf } = openShopWithCosts({ sales_order_cost_type: 2 })
   const buyOn = (date: string, quantity: number, purchase_price: number) =>
     pay(buy(0, { date, product_data: [line(quantity, { purchase_price })] }), 0)
@@ -375,13 +375,13 @@ test('at average prices, goods cost the average of those that were in stock when
     return salesId
   }
   const first = sellOn('2026-03-10', 20) // of 40 pots for 6 yuan
-  buyOn('2026-03-10', 40, 9) // 60 pots for 8 yuan
-  buyOn('2026-03-11', 20, 16) // 80 for 10
+  buyOn('2026-03-10', 40, 9) // 80 pots for 7.5 yuan, of which 60 are left
+  buyOn('2026-03-11', 20, 15.5) // 80 for 9.5
   const second = sellOn('2026-03-11', 120) // 40 more than there are
   buyOn('2026-03-12', 40, 5) // none is left
   buyOn('2026-03-12', 10, 7)
   const third = sellOn('2026-03-12', 10)
-  expect([first, second, third].map(costOf)).toEqual([6, 10, 7])
+  expect([first, second, third].map(costOf)).toEqual([7.5, 9.5, 7])
 })
 
 test('at average prices, goods that leave on an earlier day change the costs of later sales', () => {
