@@ -184,7 +184,7 @@ test('a wrong purchase price has no effect any more once all goods were sent bac
   pay(lastReturn, 0, { op_type: 2 })
   const right = { purchase_price: 14.5 }
   pay(buy(0, { product_data: [line(10, right), line(10, { ...right, product_id: stand })] }), 0)
-  expect([...costs(), costOfSale()]).toEqual([14.5, 15, 8, '29.00'])
+  expect([...costs(), costOfSale()]).toEqual([14.5, 15, 7, '29.00'])
 })
 
 test('goods that were sold before they were bought cost the first price that is entered', () => {
@@ -323,7 +323,7 @@ test('a set that was sold without being assembled costs what its parts do, also 
   expect(costOf(salesId)).toBe(27)
 })
 
-test('sold goods cost the last price before them, and all lines of a purchase share one', () => {
+test('sold goods cost the price of their day, also if it was entered later, and all lines of a purchase share one', () => {
   const { buy, pay, sell, receive, stock, line, head, book, typed, costOf } = openShopWithCosts()
   const crates = { unit: '公斤', is_multi_unit: 1, vice_unit1: '箱', vice_unit_ratio1: 12.5 }
   const product_id = book.save(product, {
@@ -340,13 +340,14 @@ test('sold goods cost the last price before them, and all lines of a purchase sh
     return salesId
   }
   stock('SaveInbound', { ...head, date: '2026-03-12', product_data: [kilos(9, 2)] })
-  const first = sellOn('2026-03-13')
+  const soldBefore = sellOn('2026-03-13')
+  expect(costOf(soldBefore)).toBe(2)
   buyOn('2026-03-13', kilos(100, 3.8))
-  const second = sellOn('2026-03-13')
+  const soldBetween = sellOn('2026-03-13')
   buyOn('2026-03-13', kilos(100, 5.2))
   buyOn('2026-03-14', kilos(100, 6))
-  const third = sellOn('2026-03-13')
-  expect([first, second, third].map(costOf)).toEqual([2, 3.8, 5.2])
+  const soldAfter = sellOn('2026-03-13')
+  expect([soldBefore, soldBetween, soldAfter].map(costOf)).toEqual([3.8, 3.8, 5.2])
   // 10 crates and 3 loose kilos, of which one was free
   buyOn('2026-03-15', line(10, { product_id, unit: '箱', purchase_price: 37.5 }), kilos(2, 5), kilos(1))
   expect(costOf(sellOn('2026-03-15'))).toBe(3.0078125)
@@ -364,7 +365,7 @@ test('goods that were sold don’t count in the average cost price', () => {
   expect(calculateCostPrice(book, pot, costTypes.averagePurchase)).toBe(60)
 })
 
-test('at average prices, goods cost the average of those that were in stock when they were sold', () => {
+test('at average prices, goods cost the average of those that were there by the end of the day on which they were sold', () => {
   const { buy, pay, sell, receive, line, costOf } = openShopWithCosts({ sales_order_cost_type: 2 })
   const buyOn = (date: string, quantity: number, purchase_price: number) =>
     pay(buy(0, { date, product_data: [line(quantity, { purchase_price })] }), 0)
@@ -374,13 +375,13 @@ test('at average prices, goods cost the average of those that were in stock when
     return salesId
   }
   const first = sellOn('2026-03-10', 20) // of 40 pots for 6 yuan
-  buyOn('2026-03-10', 40, 9) // 60 pots for 8 yuan
-  buyOn('2026-03-11', 20, 16) // 80 for 10
+  buyOn('2026-03-10', 40, 9) // 80 pots for 7.5 yuan, of which 60 are left
+  buyOn('2026-03-11', 20, 15.5) // 80 for 9.5
   const second = sellOn('2026-03-11', 120) // 40 more than there are
   buyOn('2026-03-12', 40, 5) // none is left
   buyOn('2026-03-12', 10, 7)
   const third = sellOn('2026-03-12', 10)
-  expect([first, second, third].map(costOf)).toEqual([6, 10, 7])
+  expect([first, second, third].map(costOf)).toEqual([7.5, 9.5, 7])
 })
 
 test('at average prices, goods that leave on an earlier day change the costs of later sales', () => {

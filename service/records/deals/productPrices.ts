@@ -52,7 +52,9 @@ export function soldCost(
 ): number {
   const costType = book.settings.sales_order_cost_type || costTypes.latestPurchase
   if (costType === costTypes.zero) return cost
-  const moment = { day: date.slice(0, 10), record }
+  const day = date.slice(0, 10)
+  // The average is that of the end of the day, when its purchases have been entered.
+  const moment = costType === costTypes.averagePurchase ? { day } : { day, record }
   const later = isKeptInStock(product_type) ? laterPrices.all : laterPrices.none
   return round(calculateCostPrice(book, product_id, costType, { moment, later, averages }) * ratio, 8)
 }
@@ -98,6 +100,9 @@ const movedQuantity = `case
     stockFlows.saleReturn,
   ].join()}) then quantity end`
 
+/** SQL expression for the place of a posting among those of its day. Sales and their returns come last, see `soldCost`. */
+const placeInDay = `iif(ledger = 'trade' and flow in (${sales[order].closed}, ${sales[returned].closed}), ${endOfDay}, move.record)`
+
 /**
  * Returns the average cost price of a product's base unit in yuan: that of the opening stock, and the new one each time that goods
  * came in with a price. All other goods come and go at the average. 0: unknown.
@@ -113,7 +118,8 @@ function listAverages(book: Book, product_id: number): Average[] {
         where move.record = receipts.record and item = @product_id) as received,
        (select units(total(${movedQuantity})) from effects move
         where book = @book and ledger in ('trade', 'stock') and item = @product_id
-          and (date, move.record) > (lastDay, lastRecord) and (date, move.record) < (day, receipts.record)) as movedBefore
+          and date between lastDay and day
+          and (date, ${placeInDay}) > (lastDay, lastRecord) and (date, ${placeInDay}) < (day, receipts.record)) as movedBefore
      from receipts order by day, record`,
     { product_id },
   )

@@ -19,31 +19,34 @@ export const costPriceSource = (book: Book): PriceSource =>
 /** When goods have moved. */
 export interface Moment {
   day: string
-  /** Id of the record that has moved them. Then prices that were entered later on that day don't count. */
+  /** Id of the record that has moved them. Prices of that day that were entered before come first. */
   record?: number
 }
 /** Comes after every record of a day. */
 export const endOfDay = Number.MAX_SAFE_INTEGER
 
-/** SQL for the `record` of a moment, and for a condition on the prices after it. */
+/** SQL for the `record` of a moment, and for conditions on the prices after it, on the same day or at any time. */
 interface MomentSql {
   record: string
+  laterThatDay: string
   later: string
 }
 
 /**
  * SQL expression for the price of one base unit that counts at a moment, null if it is unknown: the last one before it, or else the
- * first one after it that is still valid.
+ * first one after it that is still valid. With `laterThatDay`, a later price of the same day comes before those of earlier days.
  */
 function historyPriceSql(
   item: string,
   day: string,
   source: PriceSource,
-  { record, later }: MomentSql = { record: `${endOfDay}`, later: '' },
+  { record, laterThatDay, later }: MomentSql = { record: `${endOfDay}`, laterThatDay: 'false', later: '' },
 ): string {
   const prices = `select each from ${productPricesSql(item)} and each is not null ${source === 'shown' ? 'and shown = 1' : ''}`
+  const isBefore = `(day < ${day} or said < ${record})`
   const last = (condition = '') =>
-    `(${prices} ${condition} and (day, said) < (${day}, ${record}) and until > ${day} order by day desc, said desc, ratio limit 1)`
+    `(${prices} ${condition} and day <= ${day} and (${isBefore} or ${laterThatDay}) and until > ${day}
+       order by day desc, iif(${isBefore}, said, ${record} - said) desc, ratio limit 1)`
   const first = `(${prices} and until = '${noEnd}' ${later} order by day, said, ratio limit 1)`
   return `coalesce(${source === 'paid' ? `${last('and record <> product')}, ` : ''}${last()}, ${first})`
 }
@@ -81,6 +84,8 @@ type LaterPrices = (typeof laterPrices)[keyof typeof laterPrices]
 const priceQuery = (source: PriceSource) =>
   `select ${costPriceSql('@id', '@day', source, {
     record: '@record',
+    // The invoice for sold goods may be entered later, but a task can only use what is in stock already.
+    laterThatDay: `@later = ${laterPrices.all}`,
     later: `and (@later = ${laterPrices.all} or @later = ${laterPrices.bought} and not exists (
       select 1 from main.records made where made.id = record and made.kind in ('taskMove', 'assembly')))`,
   })} as price`
