@@ -155,7 +155,7 @@ create table if not exists copies (
 
 -- Passwords and session keys are only stored as hashes.
 create table if not exists passwords (user_id integer primary key, hash text not null);
-create table if not exists sessions (hash text primary key, user_id integer not null, time text not null);
+create table if not exists sessions (hash text primary key, user_id integer not null, last_used text not null);
 
 -- Recent saves by idempotency key, so that a retry doesn't save the same twice.
 create table if not exists saves (
@@ -314,6 +314,9 @@ function migrate(db: Db, version: number): void {
     addColumns(db, 'cost_updates', ["since text not null default ''", zeroColumn('depth')])
     if (addColumns(db, 'movements', ['balance', 'total_balance'].map(zeroColumn)))
       recalculateRunningBalances(db)
+    // Older versions stored the time of the sign-in. These sessions count as used today.
+    if (db.prepare("select 1 from pragma_table_info('sessions') where name = 'time'").get())
+      db.exec('alter table sessions rename column time to last_used; update sessions set last_used = date()')
     db.exec(indexes)
     reportChangedMonths(db, () => rebuildAll(db))
     db.pragma(`user_version = ${version}`)
