@@ -47,7 +47,6 @@ import {
   currentEffects,
   effectDate,
   hasAllFields,
-  omitFormerFields,
   parseApproval,
   parseLastSaved,
   toRecord,
@@ -571,12 +570,12 @@ export class Book {
 
   /**
    * Rebuilds what is calculated from a record's fields: its columns, references, effects and balances. Fills new fields, and
-   * removes former ones.
+   * keeps those of other versions.
    */
   rebuild(kind: Kind, id: number, row = this.#findRow(kind, id)!): void {
     const fields = parseLastSaved(row)
     fillSpecialNames(kind, fields)
-    const stored = toRecord(kind, row, omitFormerFields(kind, fields))
+    const stored = toRecord(kind, row, fields, (defaults, all) => ({ ...defaults, ...all }))
     const newFields = hasAllFields(kind, fields) ? {} : kind.migrateFields?.(stored, this, fields)
     const record = { ...stored, ...newFields }
     const lastChange = { user_id: record.user_id, time: record.last_modify_time }

@@ -243,7 +243,7 @@ test('opening a file of an older version adds missing columns and recalculates b
   ])
 })
 
-test('a migration fills new fields, removes former ones, and leaves a record that it can’t read with its effects', () => {
+test('a migration fills new fields, hides former ones, and leaves a record that it can’t read with its effects', () => {
   const file = join(mkdtempSync(join(tmpdir(), 'books-')), 'books.db')
   const db = openDatabase(file)
   const old = new Book(db, 7, actor(1))
@@ -261,6 +261,9 @@ test('a migration fills new fields, removes former ones, and leaves a record tha
   const migrated = book.get(delivery, ids[0])
   expect(migrated).toMatchObject({ detail: '送往2', lines: [{ product: 3, count: 0 }] })
   expect(JSON.stringify(migrated)).not.toContain('cost')
+  // The version that has these fields may be started again.
+  const stored = book.db.prepare('select fields from records where id = ?').pluck()
+  expect(JSON.parse(stored.get(ids[0]) as string)).toMatchObject({ cost: 9, lines: [{ cost: 9 }] })
   expect([3, 4].map((item) => balance(book, 'goods', { item, party: 2 }).quantity)).toEqual([0, 5])
 })
 
