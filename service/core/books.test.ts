@@ -1,4 +1,4 @@
-import { mkdtempSync } from 'node:fs'
+import { existsSync, mkdtempSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import Database from 'better-sqlite3'
@@ -267,16 +267,20 @@ test('a migration fills new fields, hides former ones, and leaves a record that 
   expect([3, 4].map((item) => balance(book, 'goods', { item, party: 2 }).quantity)).toEqual([0, 5])
 })
 
-test('a migration that fails because the disk is full runs again at the next start', () => {
+test('a migration that fails because the disk is full runs again at the next start, and leaves a copy of the file', () => {
   const file = join(mkdtempSync(join(tmpdir(), 'books-')), 'books.db')
+  const copy = `${file}-before-update`
   const db = openDatabase(file)
   new Book(db, 7, actor(1)).save(pledge, { money: 5 })
   db.exec('delete from effects; pragma user_version = 0')
   db.close()
   diskFull = true
   expect(() => openDatabase(file)).toThrow('disk is full')
+  expect(existsSync(copy)).toBe(false)
   diskFull = false
   expect(balance(new Book(openDatabase(file), 7, actor(1)), 'pledged').amount).toBe(5)
+  const counts = 'select (select count(*) from records) as records, (select count(*) from effects) as effects'
+  expect(new Database(copy).prepare(counts).get()).toEqual({ records: 1, effects: 0 })
 })
 
 test('the balance of a day includes everything on that day', () => {
