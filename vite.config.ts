@@ -21,21 +21,18 @@ const names: Plugin = {
 /** Matches stylesheets, also those of packages and components. */
 const styles = { id: /\.css($|\?)/ }
 
-/**
- * Moves the icon font out of the stylesheet into a file of its own, because pages wait for stylesheets. It runs before file
- * names are hashed, since phones cache a file by its name forever.
- */
+/** Moves the icon font out of the stylesheet into a file of its own, because pages wait for stylesheets. */
 const iconFont: Plugin = {
   name: 'icon-font',
   apply: 'build',
+  enforce: 'pre',
   transform: {
     filter: styles,
-    handler(code) {
-      return code.replace(/data:font\/woff2[^,]*,([\w+/=]+)/g, (_, font: string) => {
-        const source = Buffer.from(font, 'base64')
-        return `__VITE_ASSET__${this.emitFile({ type: 'asset', name: 'icons.woff2', source })}__`
-      })
-    },
+    handler: (code) =>
+      code.replace(/data:font\/woff2[^,]*,([\w+/=]+)/g, (_, font: string) => {
+        writeFileSync('node_modules/icons.woff2', font, 'base64')
+        return '/node_modules/icons.woff2'
+      }),
   },
 }
 

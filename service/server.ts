@@ -1,9 +1,10 @@
+import { createHash } from 'node:crypto'
 import { mkdirSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { serveStatic } from '@hono/node-server/serve-static'
 import { compress } from 'hono/compress'
-import { Hono, type Context as Http } from 'hono'
+import { Hono, type Context as Http, type MiddlewareHandler } from 'hono'
 import { appAccount } from '../src/shared/services'
 import type { Action, Actions, BaseContext, Context } from './actions'
 import { Refusal, refuse, sessions, transact, type Db, type RequestFields } from './core'
@@ -152,15 +153,30 @@ function serveUploadedFiles(app: Hono, files: string): void {
   app.use('/files/*', serveStatic({ root: files, rewriteRequestPath: (path) => path.replace('/files', '') }))
 }
 
+/** Lets pages run only the scripts of the app, and keeps other sites from showing them in a frame. */
+const protectPages: MiddlewareHandler = async (http, next) => {
+  await next()
+  http.header('X-Content-Type-Options', 'nosniff')
+  if (!http.res.headers.get('Content-Type')?.startsWith('text/html')) return
+  const html = await http.res.clone().text()
+  const hashes = Array.from(
+    html.matchAll(/<script>(.*?)<\/script>/gs),
+    ([, code]) => `'sha256-${createHash('sha256').update(code!).digest('base64')}'`,
+  ).join(' ')
+  const policy = `script-src 'self' ${hashes}; object-src 'none'; base-uri 'none'; frame-ancestors 'self'`
+  http.header('Content-Security-Policy', policy)
+}
+
 /** Serves the built app from the folder `dist`. */
 function serveApp(app: Hono, dist: string): void {
+  app.use(compress(), protectPages)
   // The app requests the map pages as .aspx, as the remote services name them.
   const toHtmlPath = (path: string) => path.replace(/aspx$/, 'html')
   app.use('/amap/*', serveStatic({ root: dist, rewriteRequestPath: toHtmlPath }))
   // The names of built assets contain a hash of their content.
   const cacheAssets = (_: string, { req, header }: Http) =>
     void (req.path.startsWith('/assets/') && header('Cache-Control', 'public, max-age=31536000, immutable'))
-  app.use(compress(), serveStatic({ root: dist, precompressed: true, onFound: cacheAssets }))
+  app.use(serveStatic({ root: dist, precompressed: true, onFound: cacheAssets }))
   app.get('/pages/*', serveStatic({ root: dist, path: 'index.html' }))
 }
 

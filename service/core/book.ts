@@ -28,7 +28,7 @@ import {
 } from './kind'
 import { recalculateCachedBalances } from './ledgerFields'
 import { recordNames } from './links'
-import { requireNoPeriodLock } from './periodLocks'
+import { findPeriodLock, requireNoPeriodLock } from './periodLocks'
 import { postEffects, type PostingReason } from './posting'
 import { updateCostsSince, updatePriceHistory, updateProductPrices } from './prices'
 import {
@@ -47,7 +47,6 @@ import {
   currentEffects,
   effectDate,
   hasAllFields,
-  omitFormerFields,
   parseApproval,
   parseLastSaved,
   toRecord,
@@ -572,15 +571,17 @@ export class Book {
 
   /**
    * Rebuilds what is calculated from a record's fields: its columns, references, effects and balances. Fills new fields, and
-   * removes former ones.
+   * keeps those of other versions. Records in locked periods keep their effects on the ledgers `lockable`.
    */
-  rebuild(kind: Kind, id: number, row = this.#findRow(kind, id)!): void {
+  rebuild(kind: Kind, id: number, row = this.#findRow(kind, id)!, lockable = new Set<string>()): void {
     const fields = parseLastSaved(row)
     fillSpecialNames(kind, fields)
-    const stored = toRecord(kind, row, omitFormerFields(kind, fields))
+    const stored = toRecord(kind, row, fields, (defaults, all) => ({ ...defaults, ...all }))
     const newFields = hasAllFields(kind, fields) ? {} : kind.migrateFields?.(stored, this, fields)
     const record = { ...stored, ...newFields }
-    const lastChange = { user_id: record.user_id, time: record.last_modify_time }
+    const version = this.versionInEffect(kind, record)
+    const lockedLedgers = findPeriodLock(this, kind, version) ? lockable : undefined
+    const lastChange = { user_id: record.user_id, time: record.last_modify_time, lockedLedgers }
     this.#writeRowAndEffects(kind, record, parseApproval(row), lastChange, '重算')
     recalculateCachedBalances(this.db, kind, id)
   }
@@ -876,7 +877,7 @@ export class Book {
     kind: Kind<S>,
     record: StoredRecord<S>,
     approval: ApprovalHistory | undefined,
-    author: { user_id: number; time: string },
+    author: { user_id: number; time: string; lockedLedgers?: Set<string> },
     reason: PostingReason,
   ): boolean {
     const version = this.versionInEffect(kind, record, approval)

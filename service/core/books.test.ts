@@ -1,4 +1,4 @@
-import { mkdtempSync } from 'node:fs'
+import { existsSync, mkdtempSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import Database from 'better-sqlite3'
@@ -243,7 +243,7 @@ test('opening a file of an older version adds missing columns and recalculates b
   ])
 })
 
-test('a migration fills new fields, removes former ones, and leaves a record that it can’t read with its effects', () => {
+test('a migration fills new fields, hides former ones, and leaves a record that it can’t read with its effects', () => {
   const file = join(mkdtempSync(join(tmpdir(), 'books-')), 'books.db')
   const db = openDatabase(file)
   const old = new Book(db, 7, actor(1))
@@ -261,19 +261,26 @@ test('a migration fills new fields, removes former ones, and leaves a record tha
   const migrated = book.get(delivery, ids[0])
   expect(migrated).toMatchObject({ detail: '送往2', lines: [{ product: 3, count: 0 }] })
   expect(JSON.stringify(migrated)).not.toContain('cost')
+  // The version that has these fields may be started again.
+  const stored = book.db.prepare('select fields from records where id = ?').pluck()
+  expect(JSON.parse(stored.get(ids[0]) as string)).toMatchObject({ cost: 9, lines: [{ cost: 9 }] })
   expect([3, 4].map((item) => balance(book, 'goods', { item, party: 2 }).quantity)).toEqual([0, 5])
 })
 
-test('a migration that fails because the disk is full runs again at the next start', () => {
+test('a migration that fails because the disk is full runs again at the next start, and leaves a copy of the file', () => {
   const file = join(mkdtempSync(join(tmpdir(), 'books-')), 'books.db')
+  const copy = `${file}-before-update`
   const db = openDatabase(file)
   new Book(db, 7, actor(1)).save(pledge, { money: 5 })
   db.exec('delete from effects; pragma user_version = 0')
   db.close()
   diskFull = true
   expect(() => openDatabase(file)).toThrow('disk is full')
+  expect(existsSync(copy)).toBe(false)
   diskFull = false
   expect(balance(new Book(openDatabase(file), 7, actor(1)), 'pledged').amount).toBe(5)
+  const counts = 'select (select count(*) from records) as records, (select count(*) from effects) as effects'
+  expect(new Database(copy).prepare(counts).get()).toEqual({ records: 1, effects: 0 })
 })
 
 test('the balance of a day includes everything on that day', () => {

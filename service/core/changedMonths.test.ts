@@ -4,9 +4,8 @@ import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { Book, openDatabase, periodLock, sessions } from './'
 import { fillBooks, signIn } from '../sampleData'
-import { project } from '../records/masterData/projects'
 
-test('an update of the service reports the months whose figures it changes, the locked ones first', () => {
+test('an update of the service changes no figures of locked months, and reports the others that it changes', () => {
   const folder = mkdtempSync(join(tmpdir(), 'books-'))
   onTestFinished(() => rmSync(folder, { recursive: true }))
   const file = join(folder, 'books.db')
@@ -14,9 +13,7 @@ test('an update of the service reports the months whose figures it changes, the 
   onTestFinished(() => void db.close())
   fillBooks(db, '2026-03-15')
   const { user, company } = sessions.personByName(db, signIn.administrator.name, '2026-03-15')!
-  const own = new Book(db, user.book_id, company.actor)
-  const { id: project_id } = own.first(project, { status: 2 })! // its bills are from December
-  own.save(periodLock, { type: 2, project_id })
+  new Book(db, user.book_id, company.actor).save(periodLock, { type: 1, date: '2026-02-01' })
 
   /** Opens the file as after an update, with figures that an older version has left. Returns the reported lines. */
   const reportAfter = (olderFigures: string) => {
@@ -28,15 +25,25 @@ test('an update of the service reports the months whose figures it changes, the 
     log.mockRestore()
     return lines
   }
-  const expenses = "update effects set amount = amount - 1 where ledger = 'account' and flow > 0"
-  const [first, second] = reportAfter(expenses)
-  expect(first).toContain('2025-12 in the book 默认账本, though it is locked')
-  expect(second).not.toContain('locked')
-  expect(reportAfter('')).toEqual([])
-  expect(reportAfter("update effects set amount = amount - 1 where date like '2026-02-%'")).toEqual([
-    'This version of the service calculates other figures for 2026-02 in the book 默认账本.',
+  const accountFlow = (month: string) => {
+    const query =
+      "select sum(amount) from effects where book = ? and ledger = 'account' and date like ? || '%'"
+    return db.prepare(query).pluck().get(user.book_id, month) as number
+  }
+  const [january, february] = ['2026-01', '2026-02'].map(accountFlow)
+  const copy = `The former figures are in ${file}-before-update.`
+  expect(
+    reportAfter(
+      `update effects set amount = amount - 1 where ledger = 'account' and date like '2026-0%' and book = ${user.book_id}`,
+    ),
+  ).toEqual([
+    'This version of the service calculates other figures for the book 默认账本 in 2026-02,2026-03.',
+    copy,
   ])
-  const many = reportAfter('update records set amount = amount - 1 where amount > 0')
-  expect(many).toHaveLength(6)
-  expect(many[5]).toMatch(/\d more months/)
+  expect(accountFlow('2026-01')).toBeLessThan(january!)
+  expect(accountFlow('2026-02')).toBe(february)
+  // A new ledger also contains the records in locked months.
+  expect(reportAfter("delete from effects where ledger = 'account'")).toEqual([])
+  expect(accountFlow('2026-01')).toBe(january)
+  expect(reportAfter('update records set amount = amount - 1 where amount > 0')).toContain(copy)
 })

@@ -83,17 +83,6 @@ test('explains a full disk, and leaves no incomplete database', () => {
   symlinkSync(join(folder, 'away'), join(folder, 'data'))
   expect(explain(join(folder, 'data', 'books.db'))).toContain('Connect the disk')
   rmSync(join(folder, 'data'))
-  // A reader keeps the write-ahead log from being moved into the file: then the database isn't complete.
-  let reader: Db | undefined
-  expect(() =>
-    openDatabaseFile(file, (db) => {
-      fill(db)
-      reader = new Database(db.name)
-      names(reader)
-    }),
-  ).toThrow('locked')
-  reader!.close()
-  expect(readdirSync(folder)).toEqual([])
   expect(explain(file)).toBe(undefined)
   expect(readdirSync(folder)).toEqual(['books.db'])
 })

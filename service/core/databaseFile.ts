@@ -15,7 +15,7 @@ import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import Database from 'better-sqlite3'
 import { type Db, skipUsedIds } from './database'
-import { openDatabase } from './openDatabase'
+import { codeVersion, copyDatabase, openDatabase } from './openDatabase'
 import { compareWithWal, hasBooksMark } from './walGuard'
 
 /**
@@ -78,24 +78,13 @@ function checkWal(file: string): void {
 const describeForeignWal = (file: string) =>
   `${file} and ${file}-wal don't belong together. If the folder was copied while the service was running, the copy is incomplete: use another one. If ${file} was replaced by a backup, move ${file}-wal to another folder. To keep the changes in it, put the previous file back.`
 
-/** Creates the file under a temporary name, so that an interrupted start leaves no incomplete database. */
 function createDatabaseFile(file: string, fill: (db: Db) => void): void {
-  const temporary = `${file}.${process.pid}`
-  const remove = (...paths: string[]) => paths.forEach((path) => rmSync(path, { force: true }))
   mkdirSync(dirname(file), { recursive: true, mode: 0o700 }) // hidden from other accounts of this machine
-  remove(temporary)
-  let db: Db | undefined
-  try {
-    db = openDatabase(temporary)
-    fill(db)
-    // Moves everything from the write-ahead log into the file. `close` would do so as well, but it ignores a full disk.
-    db.pragma('journal_mode = delete')
-    db.close()
-    if (!existsSync(file)) renameSync(temporary, file) // another process may have created it meanwhile
-  } finally {
-    db?.close()
-    remove(...['', '-wal', '-shm', '-journal'].map((suffix) => temporary + suffix))
-  }
+  const db = openDatabase()
+  fill(db)
+  db.pragma(`user_version = ${codeVersion}`)
+  copyDatabase(db, file)
+  db.close()
 }
 
 /** Errors that users can fix themselves, by the codes of Node.js and SQLite. */

@@ -1,8 +1,8 @@
-import { createHash } from 'node:crypto'
-import { mkdirSync, readFileSync, readdirSync } from 'node:fs'
-import { dirname, join } from 'node:path'
+import { existsSync, mkdirSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { dirname } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import Database from 'better-sqlite3'
+import { hashSources } from '../../scripts/hashSources.mjs'
 import { auditStatuses } from '../../src/shared/approvals'
 import { nextRevision, type Db } from './database'
 import { briefIndexColumns, fieldColumns, linkColumns } from './kind'
@@ -155,7 +155,7 @@ create table if not exists copies (
 
 -- Passwords and session keys are only stored as hashes.
 create table if not exists passwords (user_id integer primary key, hash text not null);
-create table if not exists sessions (hash text primary key, user_id integer not null, time text not null);
+create table if not exists sessions (hash text primary key, user_id integer not null, last_used text not null);
 
 -- Recent saves by idempotency key, so that a retry doesn't save the same twice.
 create table if not exists saves (
@@ -170,15 +170,14 @@ create table if not exists saves (
 
 const listIndexColumns = `book, kind, deleted, date, id, audit_status, user_id, add_time, last_modify_time,
   ${ledgerColumns.join(', ')}, ${fieldColumns.filter((name) => !['date', 'payee_id', 'project_id'].includes(name)).join(', ')}`
-// Covering indexes for lists. They are created last, when a migration has updated the rows.
-const listIndexes = `
+const indexes = `
+-- These four contain all columns that lists need.
 create index if not exists records_in_brief on records
   (book, kind, deleted, ${[...briefIndexColumns, ...ledgerColumns].join(', ')});
 create index if not exists records_in_lists on records (${listIndexColumns}, project_id, payee_id, words);
 create index if not exists records_of_party on records (payee_id, ${listIndexColumns}, project_id) where payee_id > 0;
 create index if not exists records_of_project on records (project_id, ${listIndexColumns}, payee_id) where project_id > 0;
-`
-const indexes = `
+
 ${linkColumns.map((name) => `create index if not exists records_by_${name} on records (${name}) where ${name} > 0;`).join('\n')}
 create index if not exists records_numbered on records (book, length(number), number) where number is not null;
 create index if not exists records_awaiting on records (book, payee_id, kind) where audit_status = ${auditStatuses.pending} and deleted = 0;
@@ -235,7 +234,6 @@ export function openDatabase(source: string | Buffer = ':memory:'): Db {
 
 /** Registers the SQL functions, sets the options of SQLite, and creates or migrates the tables. */
 function configure(db: Db, inFile: boolean): Db {
-  const version = inFile ? codeVersion() : 0
   registerUnitFunctions(db)
   const textFunctions = {
     normalizePhoneOrName,
@@ -251,58 +249,54 @@ function configure(db: Db, inFile: boolean): Db {
     db.pragma('mmap_size = 2147418112')
     // Changing the journal mode fails while another process has the file open. An older version that is still running would
     // go on writing by its own rules after the migration.
-    if (!isMigrated(db, version)) db.pragma('journal_mode = delete')
+    if (!isMigrated(db)) db.pragma('journal_mode = delete')
     // With these two, a save that was answered survives a crash of the process and of the machine.
     db.pragma('journal_mode = wal')
     db.pragma('synchronous = full')
   }
   db.exec(tables)
-  if (inFile) migrate(db, version)
-  db.exec(listIndexes + indexes)
+  if (inFile) migrate(db)
+  db.exec(indexes)
   // Temporary data of queries stays in memory, as files would take longer than the queries. Creating indexes may use files.
   db.pragma('temp_store = memory')
   db.exec(hiddenItemTables)
   return db
 }
 
-/** Drops all triggers, and the indexes that aren't declared any more or have other columns now. */
-function dropOldIndexes(db: Db): void {
-  const definition = (text: string) => text.replace(/^.*?index (if not exists )?/i, '').trim()
-  const wanted = new Set(
-    (listIndexes + indexes)
-      .replace(/^--.*$/gm, '')
-      .split(';')
-      .map((text) => definition(text.trim())),
-  )
-  const existing = db
-    .prepare(
-      "select type, name, sql from sqlite_master where type in ('index', 'trigger') and sql is not null",
-    )
-    .all()
-  for (const { type, name, sql } of existing as { type: string; name: string; sql: string }[])
-    if (!wanted.has(definition(sql))) db.exec(`drop ${type} "${name}"`)
+/** Copies a database to a new file with the permissions `mode`. There is no such file until the copy is complete. */
+export function copyDatabase(db: Db, target: string, mode?: number): void {
+  const incomplete = `${target}.incomplete`
+  try {
+    writeFileSync(incomplete, '', { mode }) // also empties what an interrupted copy has left
+    db.prepare('vacuum into ?').run(incomplete)
+    renameSync(incomplete, target)
+  } finally {
+    rmSync(incomplete, { force: true })
+  }
 }
 
-/** Returns a hash of all code that determines what is calculated from records. */
-function codeVersion(): number {
-  const hash = createHash('md5')
-  for (const folder of ['.', '../records', '../features', '../../src/shared']) {
-    const path = fileURLToPath(new URL(folder, import.meta.url))
-    for (const name of readdirSync(path, { recursive: true, encoding: 'utf8' }).toSorted())
-      if (name.endsWith('.ts') && !/\.test|demo/.test(name)) hash.update(readFileSync(join(path, name)))
-  }
-  return hash.digest().readInt32BE()
-}
+const codeFolders = ['.', '../records', '../features', '../../src/shared'].map((path) =>
+  fileURLToPath(new URL(path, import.meta.url)),
+)
+/** Hash of all code that determines what is calculated from records, as a number for SQLite's `user_version`. */
+export const codeVersion = parseInt(hashSources(codeFolders).slice(0, 8), 16) | 0
 
 /** Whether a file was last written by this version of the code. */
-const isMigrated = (db: Db, version: number) => db.pragma('user_version', { simple: true }) === version
+const isMigrated = (db: Db) => db.pragma('user_version', { simple: true }) === codeVersion
 
-/** Migrates a file if the code has changed: adds columns, and rebuilds everything that is calculated from the records. */
-function migrate(db: Db, version: number): void {
-  if (isMigrated(db, version)) return
+/**
+ * Migrates a file if the code has changed: adds columns, and rebuilds everything that is calculated from the records. Copies
+ * from before the last two updates stay beside the file, so that the operator can go back.
+ */
+function migrate(db: Db): void {
+  if (isMigrated(db)) return
+  const copy = `${db.name}-before-update`
   const run = db.transaction(() => {
-    if (isMigrated(db, version)) return // by another process in the meantime
-    dropOldIndexes(db)
+    if (isMigrated(db)) return // by another process in the meantime
+    // Other versions have other indexes, and older ones triggers.
+    const existing = db.prepare('select type, name from sqlite_master where sql is not null').all()
+    for (const { type, name } of existing as { type: string; name: string }[])
+      if (type !== 'table') db.exec(`drop ${type} "${name}"`)
     addColumns(db, 'records', [
       ...fieldColumns,
       'revision integer not null default 1',
@@ -314,9 +308,19 @@ function migrate(db: Db, version: number): void {
     addColumns(db, 'cost_updates', ["since text not null default ''", zeroColumn('depth')])
     if (addColumns(db, 'movements', ['balance', 'total_balance'].map(zeroColumn)))
       recalculateRunningBalances(db)
+    // Older versions stored the time of the sign-in. These sessions count as used today.
+    if (db.prepare("select 1 from pragma_table_info('sessions') where name = 'time'").get())
+      db.exec('alter table sessions rename column time to last_used; update sessions set last_used = date()')
     db.exec(indexes)
-    reportChangedMonths(db, () => rebuildAll(db))
-    db.pragma(`user_version = ${version}`)
+    reportChangedMonths(db, copy, () => rebuildAll(db))
+    db.pragma(`user_version = ${codeVersion}`)
   })
-  run.immediate()
+  if (existsSync(copy)) renameSync(copy, `${copy}-2`)
+  copyDatabase(db, copy, statSync(db.name).mode)
+  try {
+    run.immediate()
+  } catch (error) {
+    rmSync(copy) // the file itself is unchanged
+    throw error
+  }
 }

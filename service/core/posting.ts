@@ -62,6 +62,8 @@ interface PostingContext {
   date: string
   user_id: number
   time: string
+  /** Ledgers in which the record keeps its postings. */
+  lockedLedgers?: Set<string>
 }
 
 interface PostedChanges {
@@ -83,7 +85,7 @@ export function postEffects(
   effects: Effect[],
   reason: PostingReason,
 ): PostedChanges {
-  const { record, date, user_id, time } = context
+  const { record, date, user_id, time, lockedLedgers } = context
   const { db, id: book } = context.book
   const posted = sql(
     db,
@@ -112,6 +114,7 @@ export function postEffects(
     const old = before.get(key)
     const now = after.get(key)
     const change = calculateChange(old, now)
+    if (lockedLedgers?.has(change.ledger)) continue
     const isSame = measures.every((measure) => change[measure] === 0)
     if (isSame && !hasNewDate) continue
     hasNewEffects = true

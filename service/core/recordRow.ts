@@ -51,23 +51,34 @@ export function parseLastSaved({ fields }: Pick<RecordRow, 'fields'>): Record<st
 }
 
 /**
+ * Completes the stored fields of a record or row by default values. Leaves out the fields of other versions of the service:
+ * replies would contain them, also for users who may not see them.
+ */
+function pickKnownFields<T extends object>(defaults: T, stored: T): T {
+  const known = { ...defaults }
+  for (const name in defaults) if (name in stored) known[name] = stored[name]
+  return known
+}
+
+/**
  * Converts a row of the table `records` to a record. The query has to select `recordColumns` and `ledgerFieldColumns`.
- * - `storedFields`: by default the version whose effects count. Pass `parseLastSaved(row)` for the last saved one.
+ * - `fields`: by default the version whose effects count. Pass `parseLastSaved(row)` for the last saved one.
+ * - `complete`: see `pickKnownFields`.
  */
 export function toRecord<S extends Shape>(
   kind: Kind<S>,
   row: RecordRow,
-  storedFields = JSON.parse(row.fields),
+  fields = JSON.parse(row.fields),
+  complete = pickKnownFields,
 ): StoredRecord<S> {
-  const { correction: _, ...fields } = storedFields
   const { id, deleted, add_time, last_modify_time, user_id, revision, owner_id } = row
   const audit_status = fields.audit_status ?? row.audit_status
   const base = { id, audit_status, is_recyclebin: deleted, add_time, last_modify_time, user_id }
-  const record = { ...kind.defaults, ...fields, ...base, revision, owner_id }
+  const record: Record<string, any> = { ...complete(kind.defaults, fields), ...base, revision, owner_id }
   for (const name of kind.ledgerFields) record[name] = row[`ledger.${name}` as never]
   for (const list of kind.listFields)
-    record[list] = record[list].map((each: object) => ({ ...kind.shape[list]!.defaultRow, ...each }))
-  return record
+    record[list] = record[list].map((each: object) => complete(kind.shape[list]!.defaultRow!, each))
+  return record as StoredRecord<S>
 }
 
 /** Returns the approval history in a row of the table `records`, or undefined if there is none. */
@@ -120,7 +131,7 @@ export function toRow(
   const fields =
     inEffect === record
       ? lastSaved
-      : { ...omitFormerFields(kind, pickStoredFields(kind, inEffect)), audit_status, correction: lastSaved }
+      : { ...pickStoredFields(kind, inEffect), audit_status, correction: lastSaved }
   return {
     ...columnValues(kind, inEffect),
     id,
@@ -152,20 +163,6 @@ export function currentEffects(kind: Kind, record: StoredRecord<any>): Effect[] 
   if (record.is_recyclebin) return []
   if (isApproved(record)) return [...kind.immediateEffects(record), ...kind.effects(record)]
   return isPending(record) ? kind.immediateEffects(record) : []
-}
-
-/**
- * Returns the stored fields of a record without those that its kind no longer has. Replies would contain them, also for users who
- * may not see them.
- */
-export function omitFormerFields(kind: Kind, fields: Record<string, any>): Record<string, any> {
-  const pick = (part: object, shape: object) =>
-    Object.fromEntries(Object.entries(part).filter(([name]) => name in shape))
-  const current = pick(fields, { ...kind.shape, audit_status: 0 }) // the status of a correction, see `toRow`
-  for (const list of kind.listFields)
-    if (list in current)
-      current[list] = current[list].map((row: object) => pick(row, kind.shape[list]!.defaultRow!))
-  return current
 }
 
 /**

@@ -51,11 +51,17 @@ export function createSession(db: Db, userId: number, now: string): string {
 export const endSessions = (db: Db, userId: number, exceptKey = '') =>
   void sql(db, 'delete from sessions where user_id = ? and hash <> ?').run(userId, hashSessionKey(exceptKey))
 
-const isSessionValid = (db: Db, userId: string | undefined, key: string | undefined) =>
-  !!sql(db, 'select 1 from sessions where hash = ? and user_id = ?').get(
-    hashSessionKey(key ?? ''),
-    Number(userId) || 0,
-  )
+/** Returns whether a session is valid, and stores on which day it was used. It ends after half a year without use. */
+function useSession(db: Db, userId: string | undefined, key = '', now: string): boolean {
+  const session = { hash: hashSessionKey(key), user: Number(userId) || 0, today: now.slice(0, 10) }
+  sql(
+    db,
+    `update sessions set last_used = @today
+     where hash = @hash and last_used < @today and last_used > date(@today, '-6 months')`,
+  ).run(session)
+  const find = 'select 1 from sessions where hash = @hash and user_id = @user and last_used >= @today'
+  return !!sql(db, find).get(session)
+}
 
 /** Returns a user with his effective rights: those of his role, if the company manages rights by role. */
 function getUserWithRights(companyRecords: Book, id: number): User {
@@ -130,7 +136,7 @@ export function authenticate(
   sessionKey: string | undefined,
   now: string,
 ): Person {
-  const person = isSessionValid(db, userId, sessionKey) ? personById(db, Number(userId), now) : undefined
+  const person = useSession(db, userId, sessionKey, now) ? personById(db, Number(userId), now) : undefined
   if (!person) refuse('登录已失效,请重新登录')
   requireActiveUser(person)
   return person

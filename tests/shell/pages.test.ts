@@ -147,3 +147,16 @@ test('passes any characters in a query, and reports unknown pages', async ({ app
   await app.open('noSuchPage' as PageName)
   await expect(page.getByText('没有这个页面,请返回后重试')).toBeVisible()
 })
+
+test('runs no script that isn’t part of the app', async ({ app, page }) => {
+  await app.open('index')
+  await expect(page.getByText('今日收入')).toBeVisible()
+  const injected = () =>
+    new Promise((done) => {
+      const image = document.createElement('img')
+      image.setAttribute('onerror', "this.alt = 'has run'")
+      image.addEventListener('error', () => done(image.alt))
+      image.src = 'data:,'
+    })
+  expect(await page.evaluate(injected)).toBe('')
+})

@@ -236,6 +236,15 @@ test('a password change ends all other sessions, and a password recovery ends al
   expect(login(mobile, 'secret3')).toHaveProperty('userId')
 })
 
+test('a session ends after half a year without use', () => {
+  const { db } = start()
+  const { id } = sessions.personByName(db, mobile, '')!.user
+  const key = sessions.createSession(db, id, '2026-01-05 09:00:00')
+  const use = (day: string) => () => sessions.authenticate(db, `${id}`, key, `${day} 08:00:00`).user.id
+  for (const day of ['2026-06-30', '2026-06-30', '2026-12-29']) expect(use(day)()).toBe(id)
+  expect(use('2027-06-30')).toThrow('登录已失效')
+})
+
 test('a known default password is replaced by a random one, once, but not that of a new employee', () => {
   const { db, ask, login } = start()
   const session = login(mobile, password)
