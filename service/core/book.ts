@@ -515,10 +515,9 @@ export class Book {
     const { audit_status, is_recyclebin, id: owner_id } = owner
     const inputWithParent = kind.belongsTo ? { ...input, [kind.belongsTo]: owner_id } : input
     const record = {
-      ...this.#buildRecord(kind, inputWithParent, old, serverOnly),
+      ...this.#buildRecord(kind, inputWithParent, old, serverOnly, undefined, owner_id),
       audit_status: old && staysInEffect(kind, old) ? old.audit_status : audit_status,
       is_recyclebin,
-      owner_id,
     }
     if (old && isDeepStrictEqual(record, old)) return old
     if (old && kind.belongsTo) this.#requireChangeable(kind, old, '修改')
@@ -777,9 +776,10 @@ export class Book {
     old?: StoredRecord<S>,
     serverOnly: Input<S> = {},
     source?: object,
+    owner_id = 0,
   ): StoredRecord<S> {
     const record = this.#assignRowIds(kind, {
-      ...(old ?? this.#newRecord(kind)),
+      ...(old ?? { ...this.#newRecord(kind), owner_id }),
       ...parseFields(kind.shape, { ...omitServerOnly(kind.shape, input), ...serverOnly }, old),
     })
     for (const [field, message] of Object.entries(kind.required ?? {}))

@@ -67,6 +67,9 @@ test('commissions stay in the department of their sale when the seller moves to 
       commission: 1,
     }).data_list.map((row: Reply) => [row.department_name, row.amount_11])
   expect(commissions()).toEqual([['门市部', '30.00']])
+  // Older versions stored the department of the seller. Reports of their months stay the same.
+  for (const { id } of book.all(commission)) book.patch(commission, id, { employee_department_id: office })
+  expect(commissions()).toEqual([['办公室', '30.00']])
   stock('RevokeSales', { salesId })
   receive(salesId, 100)
   expect(commissions()).toEqual([['门市部', '30.00']])

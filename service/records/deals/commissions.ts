@@ -109,8 +109,8 @@ export const staffPayFields = {
   employee_id: idOf('employee'),
   employee_name: text,
   /**
-   * Department of the employee when the record was entered. Reports of past months use it, also after the department was deleted.
-   * Commissions belong to the department of their document or contract, if it has one.
+   * Department of the document or contract, or else that of the employee when the record was entered. Reports of past months use it,
+   * also after the department was deleted.
    */
   employee_department_id: serverOnly(idOf('department', { isWeak: true })),
   project_id: idOf('project'),
@@ -125,12 +125,16 @@ export const staffPayFields = {
  * Returns the field `employee_department_id` of a commission or wage. It stays the same when the employee moves to another
  * department.
  */
-export function employeeDepartment({ id, employee_id }: { id: number; employee_id: number }, book: Book) {
+export function employeeDepartment(
+  { id, employee_id, owner_id }: { id: number; employee_id: number; owner_id: number },
+  book: Book,
+) {
   const [row] = book.withHiddenRecords.query<{ department_id: number | null }>(
     `select coalesce(
+       (select nullif(department_id, 0) from records where id = @owner_id),
        (select nullif(fields ->> 'employee_department_id', 0) from records where id = @id and employee_id = @employee_id),
        (select department_id from records where id = @employee_id)) as department_id`,
-    { id, employee_id },
+    { id, employee_id, owner_id },
   )
   return { employee_department_id: row!.department_id ?? 0 }
 }

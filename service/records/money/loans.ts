@@ -118,10 +118,9 @@ export const pettyCashUse = defineKind('pettyCashUse', shape, {
   dataset: 'loan',
   module: 'petty_cash_list',
   isStaffRecord: true,
-  deriveFields({ owner_id }, book) {
-    const bill = owner_id ? book.find(expenditure, owner_id, { includeDeleted: true }) : undefined
-    return bill ? { money: pettyCashAmount(bill) } : {}
-  },
+  deriveFields: ({ owner_id }, book) => ({
+    money: pettyCashAmount(book.get(expenditure, owner_id, { includeDeleted: true })),
+  }),
 })
 
 /**
@@ -134,7 +133,6 @@ export function recordPettyCashUse(book: Book, bill: Bill, employee_id = bill.em
   const use = {
     category_id: loanCategoryIds.pettyCashSpent,
     employee_id,
-    money: pettyCashAmount(bill),
     date,
     sponsor_id,
     remark,

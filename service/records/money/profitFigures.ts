@@ -233,7 +233,7 @@ function buildTermQuery(
   const groupColumn = isFieldOfWholeBill(grouping) ? `r.${grouping}` : columnOrPart(kind, grouping)
   const groupId =
     usesEmployeeDepartment && grouping === 'department_id'
-      ? "coalesce((select nullif(department_id, 0) from records where id = r.owner_id), r.fields ->> 'employee_department_id')"
+      ? "(select id from records where id = r.fields ->> 'employee_department_id')" // 0 if the user can't see it
       : groupColumn
   const day = countsWriteOffs ? 'e.date' : 'r.date'
   const entered = countsWriteOffs ? '(select add_time from main.records where id = e.record)' : 'r.add_time'

@@ -57,7 +57,7 @@ export interface ProfitTerm {
   isOtherStockMovement?: true
   /** The records have no category, so they don't count if the report is filtered by category. */
   hasNoCategory?: true
-  /** The department of a record is that of the deal that owns it, or else that of its employee when the record was entered. */
+  /** The department of a record is its `employee_department_id`. */
   usesEmployeeDepartment?: true
 }
 

@@ -1,6 +1,7 @@
 import type { ModuleKey } from '../../../src/shared/rights'
 import { payStatuses, wageLineStatuses } from '../../../src/shared/wages'
 import {
+  type BaseRecord,
   type Book,
   type Effect,
   type StoredRecord,
@@ -52,7 +53,7 @@ const paidWorkFields = {
   unit_price: price,
   status: { ...int, default: wageLineStatuses.notOnPayroll },
 }
-const deriveWageFields = (line: { id: number; employee_id: number; amount: number }, book: Book) => ({
+const deriveWageFields = (line: BaseRecord & { employee_id: number; amount: number }, book: Book) => ({
   ...employeeDepartment(line, book),
   wage: round(line.amount),
 })
