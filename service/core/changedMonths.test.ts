@@ -42,8 +42,8 @@ test('an update of the service changes no figures of locked months, and reports 
   ])
   expect(accountFlow('2026-01')).toBeLessThan(january!)
   expect(accountFlow('2026-02')).toBe(february)
-  // A new ledger also contains the records in locked months.
-  expect(reportAfter("delete from effects where ledger = 'account'")).toEqual([])
+  // A renamed ledger also contains the records in locked months.
+  expect(reportAfter("update effects set ledger = 'money' where ledger = 'account'")).toEqual([])
   expect(accountFlow('2026-01')).toBe(january)
   expect(reportAfter('update records set amount = amount - 1 where amount > 0')).toContain(copy)
 })

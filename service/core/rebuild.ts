@@ -1,6 +1,7 @@
 import { Book } from './book'
 import type { Db } from './database'
 import { kinds } from './kind'
+import { ledgers } from './ledgers'
 import { recordColumns } from './query'
 import type { RecordRow } from './recordRow'
 
@@ -12,6 +13,8 @@ type FoundRow = RecordRow & { book: number }
  * - A record that can't be recalculated is reported in the terminal, and stays as it is.
  */
 export function rebuildAll(db: Db): void {
+  const deleteUnknown = 'delete from effects where ledger not in (select value from json_each(?))'
+  db.prepare(deleteUnknown).run(JSON.stringify([...ledgers.keys()]))
   const formerLedgers = new Set(db.prepare('select distinct ledger from effects').pluck().all() as string[])
   // Products come last, since their prices depend on the price history, which is rebuilt from the other records.
   const ids = db.prepare("select id from records order by kind = 'product', id").pluck().all()
