@@ -312,9 +312,13 @@ test('overpaid sales and returns have a negative open amount everywhere', () => 
   receive(returned, 10)
   const owing = { total_amount: '30.00', amount: '10.00', amount_balance: '20.00' }
   expect(listed(2)).toMatchObject({ ...owing, SalesList: [owing] })
-  // Both pay another sale.
+  // The return pays another sale by itself. The overpaid amount waits for the user, since the payment may be corrected.
   const other = sell(5)
   receive(other, 0)
+  expect(sale(id).amount_balance).toBe('-20.00')
+  const credit = { data_id: debt.id, cancellation_type: 1, cancellation_amount: 20 }
+  const [owed] = sale(other).receivable_list
+  ask('FinanceService.MinusHGCancellation', { ...credit, cancellation_ids: owed.id })
   expect(sale(id)).toMatchObject({ amount: '120.00', amount_balance: '0.00', set_off: '-20.00' })
   expect(sale(other)).toMatchObject({ amount: '0.00', amount_balance: '10.00', set_off: '40.00' })
 })
