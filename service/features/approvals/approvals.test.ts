@@ -426,12 +426,12 @@ test('where each department has an approver, no expense takes effect without app
 
 test('who leaves a group of approvers no longer approves, and who joins it does', () => {
   const add = () => company.addUser(bills)
-  const [ann, ben, cat, dan] = [add(), add(), add(), add()]
+  const [ann, ben, cat, dan, eve] = [add(), add(), add(), add(), add()]
   const saveGroup = (group_id: number, ...members: (typeof clerk)[]) => {
     const audit_user_list = approvers(...members.map(({ id }) => id))
     ask('UserService.SaveAuditUserGroup', { group_id, group_name: '二店店长', audit_user_list })
   }
-  saveGroup(0, ann, ben)
+  saveGroup(0, ann, ben, eve)
   const [{ id: group }] = ask('UserService.GetAuditUserGroupList').GroupList
   const grouped = (...members: (typeof clerk)[]) =>
     approvers(...members.map(({ id }) => id)).map((each) => ({ ...each, audit_user_group_id: group }))
@@ -439,6 +439,7 @@ test('who leaves a group of approvers no longer approves, and who joins it does'
     ask('UserService.GetAuditSetting', { workflow_type }).AuditSettingList[0]
   const setting = { is_one_approve: 2, is_audit_by_group: 1, audit_mode: 1 }
   const [last] = approvers(dan.id)
+  // The administrator has removed Eve from this list.
   saveSetting({ ...setting, workflow_type: 1, audit_user_list: [...grouped(ann, ben), last] })
   // Of this list, only Ann approves for the group.
   const byDepartment = load(2).dept_audit_user_list.map((entry: object) => ({
@@ -453,10 +454,10 @@ test('who leaves a group of approvers no longer approves, and who joins it does'
     )
 
   const incomeId = saveBill(10)
-  saveGroup(group, ben, cat)
+  saveGroup(group, ben, cat, eve)
   expect(approverIds()).toEqual([
-    [ben.id, cat.id, dan.id],
-    [ben.id, cat.id],
+    [cat.id, ben.id, dan.id],
+    [ben.id, cat.id, eve.id],
   ])
   expect(() => ann.ask('FinanceService.AuditIncome', { incomeId, auditType: 1 })).toThrow('您不是当前审核人')
   cat.ask('FinanceService.AuditIncome', { incomeId, auditType: 1 })

@@ -47,21 +47,23 @@ export const UserService = {
 
   SaveAuditUserGroup: adminAction(({ group_id, ...fields }, context) => {
     const { company } = context
+    const former = company.find(approverGroup, group_id)
     const group = company.save(approverGroup, fields, group_id)
-    if (Number(group_id) > 0) updateApprovers(context, group)
+    if (former) updateApprovers(context, former, group)
   }),
 
   DeleteAuditUserGroup: adminAction(({ group_id }, { company }) => company.remove(approverGroup, group_id)),
 } satisfies Actions
 
-/** Replaces the members of a changed group in the approval settings of all books. */
-function updateApprovers(context: Context, group: ApproverGroup): void {
+/** Adds the new members of a changed group to the approval settings of all books, and removes its `former` ones. */
+function updateApprovers(context: Context, former: ApproverGroup, group: ApproverGroup): void {
   const members = groupMembers(context.company, group).map((member) => ({
     user_id: member.id,
     user_name: `[${group.group_name}]${userLabel(member)}`,
     audit_user_group_id: group.id,
   }))
-  const update = (approvers: Approver[]) => replaceGroup(approvers, group.id, members)
+  const newMembers = members.filter((each) => !includes(former.audit_user_list, each))
+  const update = (approvers: Approver[]) => updateGroup(approvers, group.id, members, newMembers)
   const updateEach = (entries: ScopedApprovers[]) =>
     entries.map((entry) => ({ ...entry, user_list: update(entry.user_list) }))
   for (const book of getAccountBooks(context)) {
@@ -81,12 +83,23 @@ function updateApprovers(context: Context, group: ApproverGroup): void {
   }
 }
 
-/** Returns a list of approvers with the current `members` of a group, if it contains any of the group. */
-function replaceGroup(approvers: Approver[], groupId: number, members: Approver[]): Approver[] {
+const includes = (users: { user_id: number }[], { user_id }: Approver) =>
+  users.some((each) => each.user_id === user_id)
+
+/**
+ * Returns a list of approvers after a group has changed. It gets only the `newMembers`, because an administrator may have removed
+ * others from it. If nobody of the group is left, it gets all `members`.
+ */
+function updateGroup(
+  approvers: Approver[],
+  groupId: number,
+  members: Approver[],
+  newMembers: Approver[],
+): Approver[] {
   const isFromGroup = ({ audit_user_group_id }: Approver) => audit_user_group_id === groupId
   const position = approvers.findIndex(isFromGroup)
   if (position < 0) return approvers
-  const others = approvers.filter((each) => !isFromGroup(each))
-  const newMembers = members.filter(({ user_id }) => !others.some((each) => each.user_id === user_id))
-  return others.toSpliced(position, 0, ...newMembers)
+  const remaining = approvers.filter((each) => !isFromGroup(each) || includes(members, each))
+  const added = remaining.some(isFromGroup) ? newMembers : members
+  return remaining.toSpliced(position, 0, ...added.filter((each) => !includes(remaining, each)))
 }

@@ -312,9 +312,13 @@ test('overpaid sales and returns have a negative open amount everywhere', () => 
   receive(returned, 10)
   const owing = { total_amount: '30.00', amount: '10.00', amount_balance: '20.00' }
   expect(listed(2)).toMatchObject({ ...owing, SalesList: [owing] })
-  // Both pay another sale.
+  // The return pays another sale by itself. The overpaid amount waits for the user, since the payment may be corrected.
   const other = sell(5)
   receive(other, 0)
+  expect(sale(id).amount_balance).toBe('-20.00')
+  const credit = { data_id: debt.id, cancellation_type: 1, cancellation_amount: 20 }
+  const [owed] = sale(other).receivable_list
+  ask('FinanceService.MinusHGCancellation', { ...credit, cancellation_ids: owed.id })
   expect(sale(id)).toMatchObject({ amount: '120.00', amount_balance: '0.00', set_off: '-20.00' })
   expect(sale(other)).toMatchObject({ amount: '0.00', amount_balance: '10.00', set_off: '40.00' })
 })
@@ -347,27 +351,19 @@ test.each([
   },
 )
 
-test('debts stay settled by the credit of a return while a later sale is corrected and awaits approval', () => {
-  const { ask, book, sell, receive, sale, stock, line, payee_id, typed } = openShop()
+test('a sale uses the credit of a return only for itself, since payments of other debts may await approval', () => {
+  const { ask, book, sell, receive, sale, line, payee_id, typed } = openShop()
   const paid = sell(8)
   receive(paid, 80)
   const [{ id: refund_product_id }] = sale(paid).product_list
-  receive(sell(0, { op_type: 2, relation_id: paid, product_data: [line(8, { refund_product_id })] }), 0)
+  const returned = sell(0, { op_type: 2, relation_id: paid, product_data: [line(8, { refund_product_id })] })
+  receive(returned, 0)
   const debt = { payee_id, amount: 50, date: '2026-03-12', category_id: typed('receivabletype') }
   const item = ask('FinanceService.SaveReceivable', debt).id
-  const openAmount = () => balance(book, 'receivable', { item }).amount
-  const salesId = sell(2)
-  receive(salesId, 0)
-  expect(openAmount()).toBe(0)
-
-  stock('RevokeSales', { salesId })
-  const audit_user_list = [{ user_id: book.actor.user.id, user_name: '', audit_user_group_id: 0 }]
-  book.save(auditSetting, { workflow_type: 11, audit_mode: 1, audit_user_list })
-  stock('SaveSales', { salesId, product_data: [line(3)] })
-  expect(openAmount()).toBe(0)
-  stock('AuditSales', { salesId, auditType: 1 })
-  receive(salesId, 0)
-  expect(sale(salesId).amount_balance).toBe('0.00')
+  const other = sell(2)
+  receive(other, 0)
+  expect([other, returned].map((id) => sale(id).amount_balance)).toEqual(['0.00', '60.00'])
+  expect(balance(book, 'receivable', { item }).amount).toBe(50)
 })
 
 test('a sale first uses the credit of its own sub-unit', () => {

@@ -7,9 +7,8 @@ import { allocateToDebts, findOpenDebts } from './openDebts'
 // counterparty.
 
 /**
- * Settles the open debts of a counterparty with the credits of his documents, in the order in which a payment does. It makes no
- * difference which were entered first. The unused part of a credit stays open, and so do credits that users have entered
- * themselves.
+ * Settles a new debt with the credits for returned goods, or the open debts of the counterparty with a new credit, in the order in
+ * which a payment does. The unused part of a credit stays open, and so do credits that users have entered themselves.
  * - `newDebt`: the new debt or credit. Credits of the same sub-unit are used first.
  * - `firstId`: id of the debt to settle first, or of the contract whose debts come first.
  */
@@ -23,9 +22,13 @@ export function offsetCredits(
   const openDebts = findOpenDebts(book, ledger, payee_id, 0, newDebt)
   for (const { id: credit_id, open } of openDebts.filter((debt) => debt.open < 0)) {
     const credit = book.get(kind, credit_id)
-    if (!credit.owner_id) continue
+    // An overpaid order is no credit: the payment may still be corrected.
+    if (!credit.owner_id || credit.amount > 0) continue
     const debts = findOpenDebts(book, ledger, payee_id, 0, { ...credit, first_id: firstId })
-    const settled_list = allocateToDebts(debts, -open)
+    const settled_list = allocateToDebts(
+      debts.filter(({ id }) => [id, credit_id].includes(newDebt.id)),
+      -open,
+    )
     if (settled_list.length) book.save(creditOffset, { cancellation_type, credit_id, payee_id, settled_list })
   }
 }
