@@ -176,11 +176,11 @@ test('a wrong purchase price has no effect any more once all goods were sent bac
     return returnId
   }
   sendBack(4)
-  expect([...costs(), costOfSale()]).toEqual([145, 145, 34, '290.00'])
+  expect([...costs(), costOfSale()]).toEqual([145, 145, 24, '290.00'])
   const lastReturn = sendBack(6)
   expect([...costs(), costOfSale()]).toEqual([6, 6, 6, '0.00'])
   stock('RevokePurchase', { purchaseId: lastReturn })
-  expect([...costs(), costOfSale()]).toEqual([145, 145, 34, '290.00'])
+  expect([...costs(), costOfSale()]).toEqual([145, 145, 24, '290.00'])
   pay(lastReturn, 0, { op_type: 2 })
   const right = { purchase_price: 14.5 }
   pay(buy(0, { product_data: [line(10, right), line(10, { ...right, product_id: stand })] }), 0)

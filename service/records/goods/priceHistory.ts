@@ -11,7 +11,7 @@ import {
   round,
   rows,
 } from '../../core'
-import { productUnits } from './goodsLines'
+import { productUnits, quantityInBaseUnit } from './goodsLines'
 import type { Product } from './products'
 
 // Prices in the price history come from purchases and other inbound orders, goods received from production, assembled sets, and
@@ -113,6 +113,7 @@ export function productPriceHistory({ id: product, cost_price, typed_prices }: P
     until: entry.until || noEnd,
     // The price of a box that a user has typed counts for single pieces only if these have none.
     each: entry.ratio === 1 || !hasPiecePrice ? entry.price / entry.ratio : null,
+    quantity: 0,
     shown: 1,
   }))
 }
@@ -142,18 +143,20 @@ export function toPriceEntries(
     lines.reduce((sum, line) => (line.product_id === product ? sum + measure(line) : sum), 0)
   const entries = lines
     .filter(({ price }) => price > 0)
-    .map(({ product_id: product, ratio, price }) => ({
-      product,
-      day: record.date.slice(0, 10),
-      until: noEnd,
-      said: record.id, // later records have higher ids
-      ratio,
-      price,
-      each:
-        sumOf(product, ({ cost, price, quantity }) => (cost ?? price) * quantity) /
-        sumOf(product, ({ quantity, ratio }) => quantity * ratio),
-      shown: record.price_mode === priceModes.onlyRecord ? 0 : 1,
-    }))
+    .map(({ product_id: product, ratio, price }) => {
+      const quantity = sumOf(product, quantityInBaseUnit)
+      return {
+        product,
+        day: record.date.slice(0, 10),
+        until: noEnd,
+        said: record.id, // later records have higher ids
+        ratio,
+        price,
+        each: sumOf(product, ({ cost, price, quantity }) => (cost ?? price) * quantity) / quantity,
+        quantity,
+        shown: record.price_mode === priceModes.onlyRecord ? 0 : 1,
+      }
+    })
   // If several lines have the same product and unit, the price of the last one is shown.
   const byUnit = new Map(entries.map((entry) => [`${entry.product} ${entry.ratio}`, entry]))
   return [...byUnit.values()].filter(({ each }) => each > 0)
