@@ -11,6 +11,7 @@ import {
   periodLockTypes,
 } from '../../core'
 import { seededRandom } from '../../core/consistency.testing'
+import { openCompany } from '../../testing'
 import { product } from '../../records/goods/products'
 import { tradeSides } from '../../records/deals/tradeSides'
 import { calculateCostPrice } from '../../records/deals/productPrices'
@@ -281,7 +282,7 @@ test('the average cost contains all goods that came in with a price, and none th
 })
 
 test('sets cost what their parts did when they were assembled, and pieces a share of a box whose price was entered', () => {
-  const { buy, pay, sell, receive, stock, line, typed, warehouse_id, pot, costOf } = openShopWithCosts()
+  const { buy, pay, sell, receive, stock, line, typed, warehouse_id, pot, costOf, db } = openShopWithCosts()
   const category_id = typed('producttype')
   const saveSet = (product_id: number, productId?: number): number => {
     const fields = { productId, product_name: '礼盒', category_id, unit: '套' }
@@ -300,6 +301,8 @@ test('sets cost what their parts did when they were assembled, and pieces a shar
   })
   expect(costs.map(costOf)).toEqual([12, 3])
   pay(buy(5, { date: '2026-03-14', product_data: [line(5, { purchase_price: 9 })] }), 0)
+  // A price of single pieces that is entered later changes nothing about those already sold.
+  openCompany('2026-05-20', db).ask('StockService.SaveProduct', { productId: screw, purchase_price: 4 })
   expect(costs.map(costOf)).toEqual([18, 3])
 })
 

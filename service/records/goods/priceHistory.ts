@@ -106,13 +106,14 @@ export const noEnd = '~'
  */
 export function productPriceHistory({ id: product, cost_price, typed_prices }: ProductPrices): Price[] {
   const openingPrice = { day: '', until: '', said: 0, ratio: 1, price: Number(cost_price) || 0 }
-  const hasPiecePrice = typed_prices.some(({ ratio, until }) => ratio === 1 && !until)
+  const hasPiecePrice = (on: string) =>
+    typed_prices.some(({ ratio, day, until }) => ratio === 1 && day <= on && !until)
   return [...(openingPrice.price ? [openingPrice] : []), ...typed_prices].map((entry) => ({
     product,
     ...entry,
     until: entry.until || noEnd,
-    // The price of a box that a user has typed counts for single pieces only if these have none.
-    each: entry.ratio === 1 || !hasPiecePrice ? entry.price / entry.ratio : null,
+    // The price of a box that a user has typed counts for single pieces only if these have none by then.
+    each: entry.ratio === 1 || !hasPiecePrice(entry.day) ? entry.price / entry.ratio : null,
     quantity: 0,
     shown: 1,
   }))
