@@ -306,7 +306,7 @@ test('sets cost what their parts did when they were assembled, and pieces a shar
   expect(costs.map(costOf)).toEqual([18, 3])
 })
 
-test('a set that was sold without being assembled costs what its parts do, also after they were corrected', () => {
+test('a set that was sold without being assembled costs what its parts do, and new parts count from the day on which they are saved', () => {
   const { buy, pay, sell, receive, stock, line, typed, pot, costOf } = openShopWithCosts()
   const saveSet = (quantity: number, productId?: number): number =>
     stock('SaveProductAssemble', {
@@ -317,13 +317,15 @@ test('a set that was sold without being assembled costs what its parts do, also 
       product_data: [{ product_id: pot, unit: '', quantity }],
     }).id
   const set = saveSet(1)
-  const salesId = sell(0, { date: '2026-03-12', product_data: [line(1, { product_id: set, unit: '' })] })
-  receive(salesId, 0)
-  expect(costOf(salesId)).toBe(6)
+  const [yesterday, today] = ['2026-03-14', '2026-03-15'].map((date) => {
+    const salesId = sell(0, { date, product_data: [line(1, { product_id: set, unit: '' })] })
+    receive(salesId, 0)
+    return salesId
+  }) as [number, number]
   saveSet(3, set)
-  expect(costOf(salesId)).toBe(18)
-  pay(buy(5, { date: '2026-03-11', product_data: [line(5, { purchase_price: 9 })] }), 0)
-  expect(costOf(salesId)).toBe(27)
+  expect([yesterday, today].map(costOf)).toEqual([6, 18])
+  pay(buy(5, { date: '2026-03-15', product_data: [line(5, { purchase_price: 9 })] }), 0)
+  expect([yesterday, today].map(costOf)).toEqual([6, 27])
 })
 
 test('sold goods cost the price of their day, also if it was entered later, and all lines of a purchase share one', () => {
