@@ -21,7 +21,7 @@ export interface Price {
   ratio: number
   /** Price of one such unit, in yuan. */
   price: number
-  /** Price of one smallest unit, or null if the price of a larger unit tells nothing about it. */
+  /** Price of one smallest unit, or null if a share of `price` counts only as long as no other price is known. */
   each: number | null
   /** How many smallest units came in at this price and weren't sent back. 0 for prices that a product states itself. */
   quantity: number

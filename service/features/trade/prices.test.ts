@@ -355,6 +355,8 @@ test('sold goods cost the price of their day, also if it was entered later, and 
   expect([soldBefore, soldBetween, soldAfter].map(costOf)).toEqual([3.8, 3.8, 5.2])
   // 10 crates and 3 loose kilos, of which one was free
   buyOn('2026-03-15', line(10, { product_id, unit: '箱', purchase_price: 37.5 }), kilos(2, 5), kilos(1))
+  // Nobody has paid what the form for other inbound orders fills in.
+  stock('SaveInbound', { ...head, date: '2026-03-15', product_data: [kilos(1, 9)] })
   expect(costOf(sellOn('2026-03-15'))).toBe(3.0078125)
 })
 

@@ -111,7 +111,7 @@ function listAverages(book: Book, product_id: number): Average[] {
   const receipts = book.query<Required<Moment> & { price: number; quantity: number; movedBefore: number }>(
     `with receipts as (
        select *, lag(day, 1, '') over moments as lastDay, lag(record, 1, 0) over moments as lastRecord
-       from (select distinct day, record, each as price, quantity from ${productPricesSql('@product_id')} and record <> product)
+       from (select distinct day, record, coalesce(each, price / ratio) as price, quantity from ${productPricesSql('@product_id')} and record <> product)
        window moments as (order by day, record))
      select day, record, price, quantity,
        (select units(total(${movedQuantity})) from effects move

@@ -35,6 +35,7 @@ interface MomentSql {
 /**
  * SQL expression for the price of one base unit that counts at a moment, null if it is unknown: the last one before it, or else the
  * first one after it that is still valid. With `laterThatDay`, a later price of the same day comes before those of earlier days.
+ * Prices without `each` count only if none with it is known by then.
  */
 function historyPriceSql(
   item: string,
@@ -42,13 +43,14 @@ function historyPriceSql(
   source: PriceSource,
   { record, laterThatDay, later }: MomentSql = { record: `${endOfDay}`, laterThatDay: 'false', later: '' },
 ): string {
-  const prices = `select each from ${productPricesSql(item)} and each is not null ${source === 'shown' ? 'and shown = 1' : ''}`
+  const prices = `select coalesce(each, price / ratio) from ${productPricesSql(item)} ${source === 'shown' ? 'and shown = 1' : ''}`
   const isBefore = `(day < ${day} or said < ${record})`
   const last = (condition = '') =>
     `(${prices} ${condition} and day <= ${day} and (${isBefore} or ${laterThatDay}) and until > ${day}
        order by day desc, iif(${isBefore}, said, ${record} - said) desc, ratio limit 1)`
   const first = `(${prices} and until = '${noEnd}' ${later} order by day, said, ratio limit 1)`
-  return `coalesce(${source === 'paid' ? `${last('and record <> product')}, ` : ''}${last()}, ${first})`
+  const known = 'and each is not null'
+  return `coalesce(${source === 'paid' ? `${last(`${known} and record <> product`)}, ` : ''}${last(known)}, ${last()}, ${first})`
 }
 const assemblyPartSql = (name: 'product_id' | 'quantity' | 'ratio') =>
   `line.value ->> ${jsonPath(product, 'assemble_list', name)}`

@@ -106,14 +106,12 @@ export const noEnd = '~'
  */
 export function productPriceHistory({ id: product, cost_price, typed_prices }: ProductPrices): Price[] {
   const openingPrice = { day: '', until: '', said: 0, ratio: 1, price: Number(cost_price) || 0 }
-  const hasPiecePrice = (on: string) =>
-    typed_prices.some(({ ratio, day, until }) => ratio === 1 && day <= on && !until)
   return [...(openingPrice.price ? [openingPrice] : []), ...typed_prices].map((entry) => ({
     product,
     ...entry,
     until: entry.until || noEnd,
-    // The price of a box that a user has typed counts for single pieces only if these have none by then.
-    each: entry.ratio === 1 || !hasPiecePrice(entry.day) ? entry.price / entry.ratio : null,
+    // The price of a box that a user has typed counts for single pieces only if these have none.
+    each: entry.ratio === 1 ? entry.price : null,
     quantity: 0,
     shown: 1,
   }))
@@ -180,7 +178,7 @@ function latestPrice(
   // In the table, `each` is the price of one base unit, and `price` that of the unit that was bought.
   const priceColumn = isBaseUnit ? 'price / ratio' : 'price'
   // SQLite uses the index for larger units only if the query repeats its condition, `ratio <> 1`.
-  const ofUnit = isBaseUnit ? '(ratio = 1 or record <> product)' : 'ratio = @ratio and ratio <> 1'
+  const ofUnit = isBaseUnit ? 'each is not null' : 'ratio = @ratio and ratio <> 1'
   const [last] = book.withHiddenRecords.query<{ price: number; day: string }>(
     `select ${priceColumn} as price, day from ${productPricesSql('@productId')} and shown = 1 and until = '${noEnd}'
        and said >= @since and ${ofUnit} order by day desc, said desc, ratio limit 1`,
