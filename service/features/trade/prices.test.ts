@@ -204,17 +204,22 @@ test('goods that were sold before they were bought cost the first price that is 
   }
 })
 
-test('the cost that a service gets later changes no past profit', () => {
+test('the cost that a service gets later changes no profit of earlier days', () => {
   const { sell, receive, stock, book, line, typed } = openShop()
   const fields = { product_name: '安装', product_type: productTypes.service, unit: '次' }
   const service = {
     product_id: book.save(product, { ...fields, category_id: typed('servicetype') }).id,
     unit: '次',
   }
-  const salesId = sell(0, { product_data: [line(2, service)] })
-  receive(salesId, 20)
+  const sales = ['2026-03-14', '2026-03-15'].map((date) =>
+    sell(0, { date, product_data: [line(2, service)] }),
+  )
+  for (const salesId of sales) receive(salesId, 20)
   stock('SaveProduct', { productId: service.product_id, purchase_price: 3 })
-  expect(stock('GetSalesProfitInfo', { salesId }).SalesProfitInfo.purchase_price).toBe('0.00')
+  const costs = sales.map(
+    (salesId) => stock('GetSalesProfitInfo', { salesId }).SalesProfitInfo.purchase_price,
+  )
+  expect(costs).toEqual(['0.00', '6.00'])
 })
 
 test('the first price reaches the latest sales at once and older ones in steps, but none in a locked month', () => {

@@ -86,8 +86,8 @@ type LaterPrices = (typeof laterPrices)[keyof typeof laterPrices]
 const priceQuery = (source: PriceSource) =>
   `select ${costPriceSql('@id', '@day', source, {
     record: '@record',
-    // The invoice for sold goods may be entered later, but a task can only use what is in stock already.
-    laterThatDay: `@later = ${laterPrices.all}`,
+    // The price of what is sold may be entered later, but a task can only use what is in stock already.
+    laterThatDay: `@later <> ${laterPrices.bought}`,
     later: `and (@later = ${laterPrices.all} or @later = ${laterPrices.bought} and not exists (
       select 1 from main.records made where made.id = record and made.kind in ('taskMove', 'assembly')))`,
   })} as price`
