@@ -35,8 +35,8 @@ export function calculateCostPrice(
 }
 
 /**
- * Returns what one unit of a sold line costs, in yuan, by the price history when its document was entered.
- * - Services aren't bought before they are sold, so without a price they cost nothing.
+ * Returns what one unit of a sold line costs, in yuan, by the price history of the day of its document.
+ * - Services aren't bought before they are sold, so without a price by that day they cost nothing.
  * - If the company wants no costs by default, a line keeps the cost that it has. It may be from before that setting.
  */
 export function soldCost(

@@ -77,8 +77,8 @@ export const costPriceSql = (
   select sum(needed * ${historyPriceSql('parts.item', day, source, moment)}) from parts), 0)`
 
 /**
- * Which later prices count for goods that moved before their product had one. Goods that a task has used can't have been made
- * later, so a receipt or an assembled set tells nothing about them. Else a product could contain itself.
+ * Which prices of later days count for goods that moved before their product had one. Goods that a task has used can't have been
+ * made later, so a receipt or an assembled set tells nothing about them. Else a product could contain itself.
  */
 export const laterPrices = { none: 0, bought: 1, all: 2 } as const
 type LaterPrices = (typeof laterPrices)[keyof typeof laterPrices]
