@@ -66,6 +66,7 @@ create table if not exists prices (
   ratio real not null,
   price real not null,
   each real,
+  quantity real not null default 1,
   shown integer not null
 );
 
@@ -305,6 +306,7 @@ function migrate(db: Db): void {
     // Unfinished cost updates continue with the present columns.
     for (const { name } of db.pragma('table_info(cost_updates)') as { name: string }[])
       if (name === 'price' || name === 'source') db.exec(`alter table cost_updates drop column ${name}`)
+    addColumns(db, 'prices', ['quantity real not null default 1'])
     addColumns(db, 'cost_updates', ["since text not null default ''", zeroColumn('depth')])
     if (addColumns(db, 'movements', ['balance', 'total_balance'].map(zeroColumn)))
       recalculateRunningBalances(db)

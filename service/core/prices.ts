@@ -21,13 +21,15 @@ export interface Price {
   ratio: number
   /** Price of one such unit, in yuan. */
   price: number
-  /** Price of one smallest unit, or null if the price of a larger unit tells nothing about it. */
+  /** Price of one smallest unit, or null if a share of `price` counts only as long as no other price is known. */
   each: number | null
+  /** How many smallest units came in at this price and weren't sent back. 0 for prices that a product states itself. */
+  quantity: number
   /** 1: it also becomes the purchase price that the product itself shows. */
   shown: number
 }
 
-const priceColumns = ['product', 'day', 'until', 'said', 'ratio', 'price', 'each', 'shown'] as const
+const priceColumns = 'product, day, until, said, ratio, price, each, quantity, shown'
 
 /**
  * Updates the prices of a record in the price history, and those of the record that it reprices. Call it after each save of
@@ -55,7 +57,7 @@ function keepEarliestDay(days: Map<number, string>, product: number, day: string
 function replacePrices(book: Book, kind: Kind, record: StoredRecord<any>): Price[] {
   const { db } = book
   const { id, is_recyclebin, audit_status } = record
-  const before = sql(db, `select ${priceColumns.join()} from prices where record = ? order by rowid`).all(
+  const before = sql(db, `select ${priceColumns} from prices where record = ? order by rowid`).all(
     id,
   ) as Price[]
   const after = is_recyclebin || audit_status !== auditStatuses.approved ? [] : kind.costPrices!(record, book)
@@ -63,7 +65,7 @@ function replacePrices(book: Book, kind: Kind, record: StoredRecord<any>): Price
   sql(db, 'delete from prices where record = ?').run(id)
   const insert = sql(
     db,
-    `insert into prices (record, book, ${priceColumns.join()}) values (@record, @book, ${priceColumns.map((name) => `@${name}`).join()})`,
+    `insert into prices (record, book, ${priceColumns}) values (@record, @book, @${priceColumns.replaceAll(', ', ', @')})`,
   )
   for (const price of after) insert.run({ ...price, record: id, book: book.id })
   return [...before, ...after]

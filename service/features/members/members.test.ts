@@ -58,9 +58,11 @@ test('a customer gets a member card and loses it again, but keeps his record and
   ask('FinanceService.SavePreReceivable', advance)
 
   const form = { remark: '', address: '翠湖路2号' }
-  expect(add('王芳', '13511110003')).not.toBe(payee_id) // a relative with the same phone
-  member('DeleteMember', { memberId: book.first(counterparty, { customer_name: '王芳' })!.id })
-  expect(book.first(counterparty, { customer_name: '王芳' })).toBeUndefined()
+  const relative = { ...customer, customer_name: '王芳', tax_number: '91' } // with the same phone, and without any bill
+  const { id: memberId } = ask('CustomerService.SaveCustomer', { ...relative, status: 1 })
+  expect(add('王芳', '13511110003')).toBe(memberId)
+  member('DeleteMember', { memberId })
+  expect(book.get(counterparty, memberId)).toMatchObject({ is_member: 0, tax_number: '91' })
   expect(add('李强', '135 1111 0003', form)).toBe(payee_id)
   const { MemberInfo } = member('GetMemberInfo', { memberId: payee_id })
   expect(MemberInfo).toMatchObject({ level_name: '9折', remark: '老客户', address: '翠湖路2号' })

@@ -1,6 +1,15 @@
 import { counterpartyStatuses } from '../../../src/shared/counterparties'
 import { type Actions, type Context, actionWithRight, addOrEditRight } from '../../actions'
-import { type Right, allowedActions, balance, phone, refuse, sessions, formatAmount } from '../../core'
+import {
+  type Right,
+  allowedActions,
+  balance,
+  logOperation,
+  phone,
+  refuse,
+  sessions,
+  formatAmount,
+} from '../../core'
 import { category } from '../../records/masterData/categories'
 import { type Counterparty, counterparty, emptyMemberFields } from '../../records/masterData/counterparties'
 import { toQrCodeUrl } from '../../records/masterData/qrCode'
@@ -121,14 +130,14 @@ export const MemberService = {
     },
   ),
 
-  /** A member with bills or orders only loses the card, and remains a customer. */
+  /** The member loses the card, but remains a customer. His record may be older than the card. */
   DeleteMember: actionWithRight('member_list.delete', ({ memberId }, context) => {
     const { book } = context
     const member = requireMember(book, memberId)
-    if (!book.isInUse(counterparty, member.id)) book.remove(counterparty, member.id)
-    else if (Object.values(cardFields(context, member)).some(Number))
+    if (Object.values(cardFields(context, member)).some(Number))
       refuse('该会员卡还有余额、积分或套餐,不能删除')
-    else book.patchAsUser(counterparty, member.id, emptyMemberFields)
+    book.patchAsUser(counterparty, member.id, emptyMemberFields)
+    logOperation(book, '删除会员', member.customer_name)
   }),
 
   WeiXinUnbind: actionWithRight('member_list.edit', ({ payee_id }, { book }) => {

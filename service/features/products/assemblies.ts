@@ -47,7 +47,12 @@ export const assembly = defineKind(
     costPrices: (record) =>
       record.op_type === assemblyTypes.assemble
         ? toPriceEntries({ ...record, price_mode: priceModes.onlyRecord }, [
-            { product_id: record.product_id, quantity: 1, ratio: 1, price: record.cost },
+            {
+              product_id: record.product_id,
+              quantity: record.counts.reduce((sum, { count }) => sum + count, 0),
+              ratio: 1,
+              price: record.cost,
+            },
           ])
         : [],
     effects: ({ product_id, op_type, counts, parts }) => {

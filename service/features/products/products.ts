@@ -8,7 +8,7 @@ import {
   balancesBy,
   logOperation,
   refuse,
-  updateCosts,
+  startCostUpdates,
 } from '../../core'
 import {
   createCustomFieldFormatter,
@@ -196,7 +196,8 @@ export const StockService = {
         if (product_id === saved.id) refuse('组装产品不能包含自身')
         if (!(quantity > 0)) refuse(`[${product_name}]组装数量不能为0`)
       }
-      updateCosts(context.book, product, saved)
+      // Sets that were sold on earlier days had other parts.
+      startCostUpdates(context.book, new Map([[saved.id, context.today]]))
       return { id: saved.id }
     },
   ),

@@ -11,6 +11,7 @@ import {
   periodLockTypes,
 } from '../../core'
 import { seededRandom } from '../../core/consistency.testing'
+import { openCompany } from '../../testing'
 import { product } from '../../records/goods/products'
 import { tradeSides } from '../../records/deals/tradeSides'
 import { calculateCostPrice } from '../../records/deals/productPrices'
@@ -176,11 +177,11 @@ test('a wrong purchase price has no effect any more once all goods were sent bac
     return returnId
   }
   sendBack(4)
-  expect([...costs(), costOfSale()]).toEqual([145, 145, 34, '290.00'])
+  expect([...costs(), costOfSale()]).toEqual([145, 145, 24, '290.00'])
   const lastReturn = sendBack(6)
   expect([...costs(), costOfSale()]).toEqual([6, 6, 6, '0.00'])
   stock('RevokePurchase', { purchaseId: lastReturn })
-  expect([...costs(), costOfSale()]).toEqual([145, 145, 34, '290.00'])
+  expect([...costs(), costOfSale()]).toEqual([145, 145, 24, '290.00'])
   pay(lastReturn, 0, { op_type: 2 })
   const right = { purchase_price: 14.5 }
   pay(buy(0, { product_data: [line(10, right), line(10, { ...right, product_id: stand })] }), 0)
@@ -203,17 +204,22 @@ test('goods that were sold before they were bought cost the first price that is 
   }
 })
 
-test('the cost that a service gets later changes no past profit', () => {
+test('the cost that a service gets later changes no profit of earlier days', () => {
   const { sell, receive, stock, book, line, typed } = openShop()
   const fields = { product_name: '安装', product_type: productTypes.service, unit: '次' }
   const service = {
     product_id: book.save(product, { ...fields, category_id: typed('servicetype') }).id,
     unit: '次',
   }
-  const salesId = sell(0, { product_data: [line(2, service)] })
-  receive(salesId, 20)
+  const sales = ['2026-03-14', '2026-03-15'].map((date) =>
+    sell(0, { date, product_data: [line(2, service)] }),
+  )
+  for (const salesId of sales) receive(salesId, 20)
   stock('SaveProduct', { productId: service.product_id, purchase_price: 3 })
-  expect(stock('GetSalesProfitInfo', { salesId }).SalesProfitInfo.purchase_price).toBe('0.00')
+  const costs = sales.map(
+    (salesId) => stock('GetSalesProfitInfo', { salesId }).SalesProfitInfo.purchase_price,
+  )
+  expect(costs).toEqual(['0.00', '6.00'])
 })
 
 test('the first price reaches the latest sales at once and older ones in steps, but none in a locked month', () => {
@@ -281,7 +287,7 @@ test('the average cost contains all goods that came in with a price, and none th
 })
 
 test('sets cost what their parts did when they were assembled, and pieces a share of a box whose price was entered', () => {
-  const { buy, pay, sell, receive, stock, line, typed, warehouse_id, pot, costOf } = openShopWithCosts()
+  const { buy, pay, sell, receive, stock, line, typed, warehouse_id, pot, costOf, db } = openShopWithCosts()
   const category_id = typed('producttype')
   const saveSet = (product_id: number, productId?: number): number => {
     const fields = { productId, product_name: '礼盒', category_id, unit: '套' }
@@ -300,10 +306,12 @@ test('sets cost what their parts did when they were assembled, and pieces a shar
   })
   expect(costs.map(costOf)).toEqual([12, 3])
   pay(buy(5, { date: '2026-03-14', product_data: [line(5, { purchase_price: 9 })] }), 0)
+  // A price of single pieces that is entered later changes nothing about those already sold.
+  openCompany('2026-05-20', db).ask('StockService.SaveProduct', { productId: screw, purchase_price: 4 })
   expect(costs.map(costOf)).toEqual([18, 3])
 })
 
-test('a set that was sold without being assembled costs what its parts do, also after they were corrected', () => {
+test('a set that was sold without being assembled costs what its parts do, and new parts count from the day on which they are saved', () => {
   const { buy, pay, sell, receive, stock, line, typed, pot, costOf } = openShopWithCosts()
   const saveSet = (quantity: number, productId?: number): number =>
     stock('SaveProductAssemble', {
@@ -314,13 +322,15 @@ test('a set that was sold without being assembled costs what its parts do, also 
       product_data: [{ product_id: pot, unit: '', quantity }],
     }).id
   const set = saveSet(1)
-  const salesId = sell(0, { date: '2026-03-12', product_data: [line(1, { product_id: set, unit: '' })] })
-  receive(salesId, 0)
-  expect(costOf(salesId)).toBe(6)
+  const [yesterday, today] = ['2026-03-14', '2026-03-15'].map((date) => {
+    const salesId = sell(0, { date, product_data: [line(1, { product_id: set, unit: '' })] })
+    receive(salesId, 0)
+    return salesId
+  }) as [number, number]
   saveSet(3, set)
-  expect(costOf(salesId)).toBe(18)
-  pay(buy(5, { date: '2026-03-11', product_data: [line(5, { purchase_price: 9 })] }), 0)
-  expect(costOf(salesId)).toBe(27)
+  expect([yesterday, today].map(costOf)).toEqual([6, 18])
+  pay(buy(5, { date: '2026-03-15', product_data: [line(5, { purchase_price: 9 })] }), 0)
+  expect([yesterday, today].map(costOf)).toEqual([6, 27])
 })
 
 test('sold goods cost the price of their day, also if it was entered later, and all lines of a purchase share one', () => {
@@ -350,6 +360,8 @@ test('sold goods cost the price of their day, also if it was entered later, and 
   expect([soldBefore, soldBetween, soldAfter].map(costOf)).toEqual([3.8, 3.8, 5.2])
   // 10 crates and 3 loose kilos, of which one was free
   buyOn('2026-03-15', line(10, { product_id, unit: '箱', purchase_price: 37.5 }), kilos(2, 5), kilos(1))
+  // Nobody has paid what the form for other inbound orders fills in.
+  stock('SaveInbound', { ...head, date: '2026-03-15', product_data: [kilos(1, 9)] })
   expect(costOf(sellOn('2026-03-15'))).toBe(3.0078125)
 })
 

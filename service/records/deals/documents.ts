@@ -50,7 +50,7 @@ import { contractDeliveryEffects } from './contractLedgers'
 import { profitLinkEffects, profitFields } from './profitLinks'
 import { purchaseListEffects } from './purchaseBills'
 import { roundingDifferenceLookup } from './returnRounding'
-import { findSentBackLines } from './sentBackGoods'
+import { keptQuantityLookup } from './sentBackGoods'
 
 // Documents: sales, purchases, their returns, and quotations. A document moves goods and money only when it is closed.
 
@@ -384,7 +384,7 @@ const defineDocumentKind = (
 
 /**
  * Returns the unit prices that a closed purchase sets: without tax and carriage, and less the discount on the document. Goods
- * that were all sent back set none.
+ * that were sent back don't count.
  */
 function purchasePrices(purchase: Document, book: Book) {
   const { op_type, order_status, product_list, discount_amount } = purchase
@@ -392,12 +392,15 @@ function purchasePrices(purchase: Document, book: Book) {
   const { goods: goodsTotal } = calculateDocumentTotals(product_list.map(toPricedLine('purchase')))
   // A discount beyond the price of the goods reduces the carriage.
   const paidShare = discount_amount ? Math.max(0, 1 - discount_amount / goodsTotal) : 1
-  const sentBackLines = findSentBackLines(book, purchase)
+  const keptQuantity = keptQuantityLookup(book, purchase)
   return toPriceEntries(
     purchase,
-    product_list
-      .filter(({ id }) => !sentBackLines.has(id))
-      .map(({ purchase_price: price, ...line }) => ({ ...line, price, cost: price * paidShare })),
+    product_list.map(({ purchase_price: price, ...line }) => ({
+      ...line,
+      quantity: keptQuantity(line),
+      price,
+      cost: price * paidShare,
+    })),
   )
 }
 

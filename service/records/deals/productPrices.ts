@@ -35,8 +35,8 @@ export function calculateCostPrice(
 }
 
 /**
- * Returns what one unit of a sold line costs, in yuan, by the price history when its document was entered.
- * - Services aren't bought before they are sold, so without a price they cost nothing.
+ * Returns what one unit of a sold line costs, in yuan, by the price history of the day of its document.
+ * - Services aren't bought before they are sold, so without a price by that day they cost nothing.
  * - If the company wants no costs by default, a line keeps the cost that it has. It may be from before that setting.
  */
 export function soldCost(
@@ -108,18 +108,16 @@ const placeInDay = `iif(ledger = 'trade' and flow in (${sales[order].closed}, ${
  * came in with a price. All other goods come and go at the average. 0: unknown.
  */
 function listAverages(book: Book, product_id: number): Average[] {
-  const receipts = book.query<Required<Moment> & { price: number; received: number; movedBefore: number }>(
+  const receipts = book.query<Required<Moment> & { price: number; quantity: number; movedBefore: number }>(
     `with receipts as (
        select *, lag(day, 1, '') over moments as lastDay, lag(record, 1, 0) over moments as lastRecord
-       from (select distinct day, record, each as price from ${productPricesSql('@product_id')} and record <> product)
+       from (select distinct day, record, coalesce(each, price / ratio) as price, quantity from ${productPricesSql('@product_id')} and record <> product)
        window moments as (order by day, record))
-     select day, record, price,
-       (select units(total(${movedQuantity})) from effects move
-        where move.record = receipts.record and item = @product_id) as received,
+     select day, record, price, quantity,
        (select units(total(${movedQuantity})) from effects move
         where book = @book and ledger in ('trade', 'stock') and item = @product_id
           and date between lastDay and day
-          and (date, ${placeInDay}) > (lastDay, lastRecord) and (date, ${placeInDay}) < (day, receipts.record)) as movedBefore
+          and (date, ${placeInDay}) >= (lastDay, lastRecord) and (date, ${placeInDay}) < (day, receipts.record)) as movedBefore
      from receipts order by day, record`,
     { product_id },
   )
@@ -127,12 +125,11 @@ function listAverages(book: Book, product_id: number): Average[] {
   let stock = opening.reduce((sum, { count }) => sum + count, 0)
   let average = stock > 0 ? Number(cost_price) || costPrice(book, product_id, { day: '' }) : 0
   const averages = [{ day: '', record: 0, average }]
-  for (const { day, record, price, received, movedBefore } of receipts) {
+  for (const { day, record, price, quantity, movedBefore } of receipts) {
     stock = round(stock + movedBefore, 6)
     // Goods that were sold before they were bought aren't there.
     const former = Math.max(0, stock)
-    average = (former * average + received * price) / (former + received) || price
-    stock = round(stock + received, 6)
+    average = (former * average + quantity * price) / (former + quantity)
     averages.push({ day, record, average })
   }
   return averages

@@ -35,6 +35,7 @@ interface MomentSql {
 /**
  * SQL expression for the price of one base unit that counts at a moment, null if it is unknown: the last one before it, or else the
  * first one after it that is still valid. With `laterThatDay`, a later price of the same day comes before those of earlier days.
+ * Prices without `each` count only if none with it is known by then.
  */
 function historyPriceSql(
   item: string,
@@ -42,13 +43,14 @@ function historyPriceSql(
   source: PriceSource,
   { record, laterThatDay, later }: MomentSql = { record: `${endOfDay}`, laterThatDay: 'false', later: '' },
 ): string {
-  const prices = `select each from ${productPricesSql(item)} and each is not null ${source === 'shown' ? 'and shown = 1' : ''}`
+  const prices = `select coalesce(each, price / ratio) from ${productPricesSql(item)} ${source === 'shown' ? 'and shown = 1' : ''}`
   const isBefore = `(day < ${day} or said < ${record})`
   const last = (condition = '') =>
     `(${prices} ${condition} and day <= ${day} and (${isBefore} or ${laterThatDay}) and until > ${day}
        order by day desc, iif(${isBefore}, said, ${record} - said) desc, ratio limit 1)`
   const first = `(${prices} and until = '${noEnd}' ${later} order by day, said, ratio limit 1)`
-  return `coalesce(${source === 'paid' ? `${last('and record <> product')}, ` : ''}${last()}, ${first})`
+  const known = 'and each is not null'
+  return `coalesce(${source === 'paid' ? `${last(`${known} and record <> product`)}, ` : ''}${last(known)}, ${last()}, ${first})`
 }
 const assemblyPartSql = (name: 'product_id' | 'quantity' | 'ratio') =>
   `line.value ->> ${jsonPath(product, 'assemble_list', name)}`
@@ -75,8 +77,8 @@ export const costPriceSql = (
   select sum(needed * ${historyPriceSql('parts.item', day, source, moment)}) from parts), 0)`
 
 /**
- * Which later prices count for goods that moved before their product had one. Goods that a task has used can't have been made
- * later, so a receipt or an assembled set tells nothing about them. Else a product could contain itself.
+ * Which prices of later days count for goods that moved before their product had one. Goods that a task has used can't have been
+ * made later, so a receipt or an assembled set tells nothing about them. Else a product could contain itself.
  */
 export const laterPrices = { none: 0, bought: 1, all: 2 } as const
 type LaterPrices = (typeof laterPrices)[keyof typeof laterPrices]
@@ -84,8 +86,8 @@ type LaterPrices = (typeof laterPrices)[keyof typeof laterPrices]
 const priceQuery = (source: PriceSource) =>
   `select ${costPriceSql('@id', '@day', source, {
     record: '@record',
-    // The invoice for sold goods may be entered later, but a task can only use what is in stock already.
-    laterThatDay: `@later = ${laterPrices.all}`,
+    // The price of what is sold may be entered later, but a task can only use what is in stock already.
+    laterThatDay: `@later <> ${laterPrices.bought}`,
     later: `and (@later = ${laterPrices.all} or @later = ${laterPrices.bought} and not exists (
       select 1 from main.records made where made.id = record and made.kind in ('taskMove', 'assembly')))`,
   })} as price`

@@ -11,7 +11,7 @@ import {
   round,
   rows,
 } from '../../core'
-import { productUnits } from './goodsLines'
+import { productUnits, quantityInBaseUnit } from './goodsLines'
 import type { Product } from './products'
 
 // Prices in the price history come from purchases and other inbound orders, goods received from production, assembled sets, and
@@ -106,13 +106,13 @@ export const noEnd = '~'
  */
 export function productPriceHistory({ id: product, cost_price, typed_prices }: ProductPrices): Price[] {
   const openingPrice = { day: '', until: '', said: 0, ratio: 1, price: Number(cost_price) || 0 }
-  const hasPiecePrice = typed_prices.some(({ ratio, until }) => ratio === 1 && !until)
   return [...(openingPrice.price ? [openingPrice] : []), ...typed_prices].map((entry) => ({
     product,
     ...entry,
     until: entry.until || noEnd,
     // The price of a box that a user has typed counts for single pieces only if these have none.
-    each: entry.ratio === 1 || !hasPiecePrice ? entry.price / entry.ratio : null,
+    each: entry.ratio === 1 ? entry.price : null,
+    quantity: 0,
     shown: 1,
   }))
 }
@@ -142,18 +142,20 @@ export function toPriceEntries(
     lines.reduce((sum, line) => (line.product_id === product ? sum + measure(line) : sum), 0)
   const entries = lines
     .filter(({ price }) => price > 0)
-    .map(({ product_id: product, ratio, price }) => ({
-      product,
-      day: record.date.slice(0, 10),
-      until: noEnd,
-      said: record.id, // later records have higher ids
-      ratio,
-      price,
-      each:
-        sumOf(product, ({ cost, price, quantity }) => (cost ?? price) * quantity) /
-        sumOf(product, ({ quantity, ratio }) => quantity * ratio),
-      shown: record.price_mode === priceModes.onlyRecord ? 0 : 1,
-    }))
+    .map(({ product_id: product, ratio, price }) => {
+      const quantity = sumOf(product, quantityInBaseUnit)
+      return {
+        product,
+        day: record.date.slice(0, 10),
+        until: noEnd,
+        said: record.id, // later records have higher ids
+        ratio,
+        price,
+        each: sumOf(product, ({ cost, price, quantity }) => (cost ?? price) * quantity) / quantity,
+        quantity,
+        shown: record.price_mode === priceModes.onlyRecord ? 0 : 1,
+      }
+    })
   // If several lines have the same product and unit, the price of the last one is shown.
   const byUnit = new Map(entries.map((entry) => [`${entry.product} ${entry.ratio}`, entry]))
   return [...byUnit.values()].filter(({ each }) => each > 0)
@@ -176,7 +178,7 @@ function latestPrice(
   // In the table, `each` is the price of one base unit, and `price` that of the unit that was bought.
   const priceColumn = isBaseUnit ? 'price / ratio' : 'price'
   // SQLite uses the index for larger units only if the query repeats its condition, `ratio <> 1`.
-  const ofUnit = isBaseUnit ? '(ratio = 1 or record <> product)' : 'ratio = @ratio and ratio <> 1'
+  const ofUnit = isBaseUnit ? 'each is not null' : 'ratio = @ratio and ratio <> 1'
   const [last] = book.withHiddenRecords.query<{ price: number; day: string }>(
     `select ${priceColumn} as price, day from ${productPricesSql('@productId')} and shown = 1 and until = '${noEnd}'
        and said >= @since and ${ofUnit} order by day desc, said desc, ratio limit 1`,

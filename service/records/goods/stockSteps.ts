@@ -97,7 +97,8 @@ export const stockStep = defineKind(
     // Once the order is closed and approved again, its goods count as reserved and shipped. Either can come last.
     deriveFields: ({ is_order_open, owner_id }, book) =>
       is_order_open && isClosedAndApproved(book, owner_id) ? { is_order_open: 0 } : {},
-    // Purchases state their own prices, and returned goods cost what they did.
+    // Purchases state their own prices, and returned goods cost what they did. The form for other inbound orders fills in a price,
+    // which nobody may have paid. So it counts only for goods without another one.
     costPrices: ({ id, date, flow, lines }) =>
       flow === stockFlows.inbound
         ? toPriceEntries(
@@ -108,7 +109,7 @@ export const stockStep = defineKind(
               ratio: 1,
               price: line.amount / count,
             })),
-          )
+          ).map((entry) => ({ ...entry, each: null }))
         : [],
     effects: ({ flow, warehouse_id, is_order_open, lines }) =>
       lines.flatMap(({ product_id, count, amount, serials }) => [
