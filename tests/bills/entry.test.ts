@@ -357,6 +357,15 @@ test('Back closes the number keys first, then the form', async ({ app, page }) =
   await expect(app.top).toHaveAttribute('data-page', 'index')
 })
 
+test('the form stays in place when its empty amount loses the focus', async ({ app, page }) => {
+  await app.open('addIncomeBill')
+  await expect(button(page, '完成')).toBeVisible()
+  const category = page.getByRole('radio', { name: '销售收入' })
+  const before = await category.boundingBox()
+  await button(page, '完成').click()
+  expect(await category.boundingBox()).toEqual(before)
+})
+
 test('scrolling closes the number keys, which cover the last rows of a form', async ({ app, page }) => {
   await app.open('addIncomeBill')
   await button(page, '5').click()
