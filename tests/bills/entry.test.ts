@@ -366,11 +366,18 @@ test('the form stays in place when its empty amount loses the focus', async ({ a
   expect(await category.boundingBox()).toEqual(before)
 })
 
-test('scrolling closes the number keys, which cover the last rows of a form', async ({ app, page }) => {
+test('a finger that scrolls closes the number keys, but not a mouse while the user types', async ({
+  app,
+  page,
+}) => {
   await app.open('addIncomeBill')
   await button(page, '5').click()
-  await page.getByLabel('收入金额').hover()
+  const amount = page.getByLabel('收入金额')
+  await amount.hover()
   await page.mouse.wheel(0, 200)
+  await page.keyboard.type('6')
+  await expect(amount).toHaveValue('56')
+  await amount.dispatchEvent('touchmove')
   await expect(page.getByRole('group', { name: '数字键盘' })).toBeHidden()
 })
 
