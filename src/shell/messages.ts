@@ -7,16 +7,17 @@ import { pageKey, type Page, topPage } from './pages'
 /** Makes screen readers read a toast out when it appears. */
 const alertRole = { role: 'alert', tabindex: -1 }
 
-/** Shows a short message near the bottom of the screen for `ms` milliseconds. */
+/** Shows a message near the bottom of the screen for `ms` milliseconds, or for as long as it takes to read. */
 export function toast(text: unknown, { ms = 2000 } = {}) {
+  const message = String(text ?? '')
   // Keeps the message above the keyboard and the footer of the page. The style of toasts uses this variable.
   const keyboardHeight = innerHeight - (window.visualViewport?.height ?? innerHeight)
   const footerHeight = document.getElementById(`foot-${topPage()?.id}`)?.offsetHeight ?? 0
   document.documentElement.style.setProperty('--keyboard', `${Math.max(keyboardHeight, footerHeight)}px`)
   showToast({
     ...alertRole,
-    message: String(text ?? ''),
-    duration: ms,
+    message,
+    duration: Math.max(ms, 100 * message.length),
     position: 'bottom',
     wordBreak: 'break-word',
     teleport: '#app',

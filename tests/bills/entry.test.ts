@@ -357,11 +357,27 @@ test('Back closes the number keys first, then the form', async ({ app, page }) =
   await expect(app.top).toHaveAttribute('data-page', 'index')
 })
 
-test('scrolling closes the number keys, which cover the last rows of a form', async ({ app, page }) => {
+test('the form stays in place when its empty amount loses the focus', async ({ app, page }) => {
+  await app.open('addIncomeBill')
+  await expect(button(page, '完成')).toBeVisible()
+  const category = page.getByRole('radio', { name: '销售收入' })
+  const before = await category.boundingBox()
+  await button(page, '完成').click()
+  expect(await category.boundingBox()).toEqual(before)
+})
+
+test('a finger that scrolls closes the number keys, but not a mouse while the user types', async ({
+  app,
+  page,
+}) => {
   await app.open('addIncomeBill')
   await button(page, '5').click()
-  await page.getByLabel('收入金额').hover()
+  const amount = page.getByLabel('收入金额')
+  await amount.hover()
   await page.mouse.wheel(0, 200)
+  await page.keyboard.type('6')
+  await expect(amount).toHaveValue('56')
+  await amount.dispatchEvent('touchmove')
   await expect(page.getByRole('group', { name: '数字键盘' })).toBeHidden()
 })
 

@@ -148,6 +148,21 @@ test('passes any characters in a query, and reports unknown pages', async ({ app
   await expect(page.getByText('没有这个页面,请返回后重试')).toBeVisible()
 })
 
+test('a long message stays until it is read', async ({ app, page }) => {
+  const message =
+    '该合同已交付或已处理财务,不能改为草稿。增加金额或更换来往单位须由审核人修改,需多人审核时请另建合同'
+  app.refuse('SaveDepartment', message)
+  await app.open('editorDepartment')
+  await page.getByLabel('名 称').fill('仓库')
+  await page.getByRole('button', { name: '保存' }).click()
+  await expect(app.toast).toHaveText(message)
+  await app.skip(3000)
+  await page.getByLabel('备 注').fill('在城东')
+  expect(await app.toast.count()).toBe(1)
+  await app.skip(3000)
+  await expect(app.toast).toBeHidden()
+})
+
 test('runs no script that isn’t part of the app', async ({ app, page }) => {
   await app.open('index')
   await expect(page.getByText('今日收入')).toBeVisible()

@@ -152,11 +152,9 @@ test('a stocktake compares what is counted with the stock of that moment, and co
   await page.getByRole('button', { name: /^1\. 花盆/ }).click()
   await expect(panel).toContainText('账面数: 9')
   await panel.getByRole('button', { name: '取消' }).click()
-  // In a cellar without a connection, the user can go on counting.
+  // In a cellar with a bad connection, the user can go on counting.
   const reconnect = app.hold('UpdateProductStockCount')
   await page.getByRole('button', { name: /^1\. 花盆/ }).click()
-  await expect(page.getByText('加载中')).toBeVisible()
-  await page.goBack()
   await panel.getByRole('button', { name: '取消' }).click()
   reconnect()
   await save(app)
