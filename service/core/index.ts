@@ -1,5 +1,12 @@
 // The parts of the core that the features of the service use.
-export { approvalStatusText, approvalTrail, auditSetting, canDecide, type Approval } from './approvals'
+export {
+  approvalStatusReply,
+  approvalStatusText,
+  approvalTrail,
+  auditSetting,
+  canDecide,
+  type Approval,
+} from './approvals'
 export {
   allowedActions,
   approveOrReject,
@@ -71,6 +78,7 @@ export {
   type Values,
 } from './fields'
 export {
+  defineDependents,
   defineKind,
   jsonPath,
   kinds,

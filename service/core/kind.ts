@@ -1,3 +1,4 @@
+import { isApproved } from '../../src/shared/approvals'
 import type { ModuleKey } from '../../src/shared/rights'
 import type { Book } from './book'
 import type { Dataset } from './datasets'
@@ -48,6 +49,11 @@ export interface BaseRecord {
   revision: number
   /** Id of the record that owns this one, see `Book.replaceOwned`; 0 for an independent record. */
   owner_id: number
+  /**
+   * 1 while a correction of an approved record awaits approval. The approved version then has the status approved, and the
+   * correction (`withCorrection`) the status pending.
+   */
+  has_correction: number
 }
 /** A record with the fields of a shape, as the book stores it. */
 export type StoredRecord<S extends Shape> = Values<S> & BaseRecord
@@ -61,6 +67,7 @@ export const baseFields = [
   'user_id',
   'revision',
   'owner_id',
+  'has_correction',
 ]
 
 /**
@@ -175,9 +182,14 @@ interface KindOptions<S extends Shape> extends Partial<Record<FieldColumn, (keyo
   templateField?: keyof S & string
   /**
    * Code of requests to revoke an approval. Without one, approved records can be changed and deleted until there is a
-   * `lockReason`, and each change starts a new approval.
+   * `lockReason`.
    */
   revocationCode?: number
+  /**
+   * Whether a change of an approved record is a correction: the approved version stays in effect until the correction is approved.
+   * Kinds with revocations always have corrections. Records of others are in effect again once their change is approved.
+   */
+  hasCorrections?: boolean
   /**
    * The field with the id of the record that this one is a part of, as a work report is part of a task. Parts are saved
    * and deleted by themselves. Approval, rights, period locks and visibility are those of the parent record.
@@ -279,9 +291,26 @@ export interface Kind<S extends Shape = any> extends KindOptions<S> {
   approvalCode: number
   revocationCode: number
   moneyFlows: number[]
+  hasCorrections: boolean
   hasPeriodLocks: boolean
+  /** See `defineDependents`. */
+  dependentUpdates: UpdateDependents<S>[]
   effects(record: StoredRecord<S>): Effect[]
   immediateEffects(record: StoredRecord<S>): Effect[]
+}
+
+type UpdateDependents<S extends Shape> = (
+  record: StoredRecord<S>,
+  book: Book,
+  previous?: StoredRecord<S>,
+) => void
+/**
+ * Declares which other records change with those of a kind, such as the commissions of a contract. `update` saves them.
+ * - It runs when a record is saved, and when it is approved. A correction changes nothing else until it is approved.
+ * - `previous` is the version that the record replaces, undefined for a new record.
+ */
+export function defineDependents<S extends Shape>(kind: Kind<S>, update: UpdateDependents<S>): void {
+  kind.dependentUpdates.push(update)
 }
 
 const noEffects = () => []
@@ -290,6 +319,10 @@ export const isBill = (kind: Kind) =>
   kind.isBill ??
   (Object.values(kind.columnsByField).includes('date') &&
     (kind.approvalCode > 0 || kind.effects !== noEffects || kind.immediateEffects !== noEffects))
+
+/** Whether an approved version of a record is in effect, also if `record` is the correction that awaits approval beside it. */
+export const hasApprovedVersion = (record: Pick<BaseRecord, 'audit_status' | 'has_correction'>) =>
+  isApproved(record) || record.has_correction === 1
 
 /** Whether approved records can only be deleted after a revocation, and only be changed after one or by a correction. */
 export const hasRevocations = ({ revocationCode }: Kind) => revocationCode > 0
@@ -328,7 +361,9 @@ export function defineKind<S extends Shape>(name: string, shape: S, options: Kin
     approvalCode: options.approvalCode ?? 0,
     revocationCode: options.revocationCode ?? 0,
     moneyFlows: options.moneyFlows ?? [],
+    hasCorrections: options.hasCorrections ?? !!options.revocationCode,
     hasPeriodLocks: false,
+    dependentUpdates: [],
     effects: options.effects ?? noEffects,
     immediateEffects: options.immediateEffects ?? noEffects,
   }

@@ -1,4 +1,4 @@
-import { auditStatuses, isApproved, isPending } from '../../../src/shared/approvals'
+import { auditStatuses, isApproved } from '../../../src/shared/approvals'
 import { debtSideCodes, settlingBillStatuses } from '../../../src/shared/debts'
 import { type Actions, type Context, approvalActions, actionWithRight, viewAction } from '../../actions'
 import {
@@ -217,10 +217,10 @@ function listSettlingBills(side: DebtSide, fields: RequestFields, book: Book) {
   const formatCustomFields = createCustomFieldFormatter(book)
   return {
     rows: records.map(({ id }) => {
-      const bill = book.get(bills.kind, id, { inEffect: true })
+      const bill = book.get(bills.kind, id)
       const { attribute } = formatCustomFields(bill)
       const row = { ...toBillReply(bills, bill), remark: bill.detail, attribute }
-      return party ? row : { ...row, status: statusInListOfAll(bill) }
+      return party ? row : { ...row, status: statusInListOfAll(row) }
     }),
     RecordCount: records[0]?.count ?? 0,
     ...debtTotalsReply(side, book, { where: { payee_id: party || '' } }),
@@ -228,9 +228,9 @@ function listSettlingBills(side: DebtSide, fields: RequestFields, book: Book) {
 }
 
 /** Returns the `status` of a bill in the list for all counterparties. */
-function statusInListOfAll(bill: { audit_status: number }): number {
-  if (isPending(bill)) return settlingBillStatuses.pending
-  return isApproved(bill) ? settlingBillStatuses.approved : 0
+function statusInListOfAll({ status }: { status: number }): number {
+  if (status === auditStatuses.pending) return settlingBillStatuses.pending
+  return status === auditStatuses.approved ? settlingBillStatuses.approved : 0
 }
 
 /** Lists write-offs, also those made by bills: of one counterparty, or of one project. */
