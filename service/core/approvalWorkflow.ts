@@ -17,6 +17,7 @@ import { isReservedForCreator, requireCreator } from './creators'
 import { sql } from './database'
 import type { Shape } from './fields'
 import {
+  hasApprovedVersion,
   hasRevocations,
   isGeneratedByOwner,
   kinds,
@@ -226,19 +227,22 @@ export function allowedActions(
   const user = book.actor.user.id
   const toFlag = (isAllowed: boolean) =>
     isAllowed && !record.is_recyclebin && !isGeneratedByOwner(kind, record) ? '1' : '0'
-  const hasBeenApproved = isApproved(record) && !!approval && !approval.correction
-  // Once approved, records of some kinds can only be changed after a revocation, or by a correction.
+  const hasBeenApproved = !!approval && hasApprovedVersion(record)
+  const isWaiting = isPending(record) || !!approval?.correction
+  // Once approved, records of some kinds can only be deleted after a revocation, and only be changed after one or by a correction.
   const isProtected = hasBeenApproved && hasRevocations(kind)
   const isLocked = !!kind.lockReason?.(record as StoredRecord<any>, book.withHiddenRecords)
-  const canChangeApproved = isProtected && !approval.revocation && mayChange('edit')
+  const canChangeApproved = isProtected && !isWaiting && !approval.revocation && mayChange('edit')
   return {
-    audit: toFlag(isPending(record) && canDecide(approval, user)),
-    edit: toFlag(!isProtected && !isLocked && mayChange('edit')),
-    delete: toFlag(!isProtected && !approval?.correction && !isLocked && mayChange('delete')),
+    audit: toFlag(canDecide(approval, user)),
+    edit: toFlag((!isProtected || isWaiting) && !isLocked && mayChange('edit')),
+    delete: toFlag(!isProtected && !isLocked && mayChange('delete')),
     revoke_apply: toFlag(canChangeApproved), // asks the approvers to revoke the approval
     revoke_audit: toFlag(canDecideRevocation(approval, user)), // accepts or rejects that request
     // Resets the record to awaiting approval.
-    change_status: toFlag(hasBeenApproved && !approval.revocation && !isLocked && isApprover(approval, user)),
+    change_status: toFlag(
+      hasBeenApproved && !isWaiting && !approval.revocation && !isLocked && isApprover(approval, user),
+    ),
     correction: toFlag(canChangeApproved), // changes the record without a revocation; it has to be approved again
   }
 }

@@ -314,9 +314,8 @@ export class Book {
     id: number | string = 0,
     { draft = false, serverOnly = {}, source }: SaveOptions<S> = {},
   ): StoredRecord<S> {
-    const isNew = !(Number(id) > 0)
     const options = { includeDeleted: kind.canBeRestored, withCorrection: true }
-    const old = isNew ? undefined : this.get(kind, id, options)
+    const old = Number(id) > 0 ? this.get(kind, id, options) : undefined
     if (old) this.#requireChangeable(kind, old, '修改')
     const oldHistory = old && this.#approvalHistory(kind, old.id)
     // Before the first decision, the history doesn't contain the department and project yet.
@@ -721,9 +720,9 @@ export class Book {
     requireCreator(this, kind, record, operation)
     // Only approved records that have moved goods or money are in the figures of a locked period. Others can be deleted, or
     // moved to an open one.
-    const stored = this.withHiddenRecords.get(kind, record.id, { includeDeleted: true })
-    if (isApproved(stored) && !kind.isPlanned?.(stored))
-      requireNoPeriodLock(this.withHiddenRecords, kind, stored)
+    const inEffect = isCorrection(record) ? this.withHiddenRecords.get(kind, record.id) : record
+    if (isApproved(inEffect) && !kind.isPlanned?.(inEffect))
+      requireNoPeriodLock(this.withHiddenRecords, kind, inEffect)
   }
 
   /**

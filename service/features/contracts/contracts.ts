@@ -1,4 +1,4 @@
-import { auditStatuses } from '../../../src/shared/approvals'
+import { auditStatuses, isApproved } from '../../../src/shared/approvals'
 import {
   contractAmountTypes,
   documentTypes,
@@ -260,7 +260,7 @@ function toDetailReply(side: TradeSide, contract: Contract, context: Context, { 
       payment: flag(
         hasApprovedVersion(contract) && contract.amount_balance > 0 && hasRight(`${module}.payment`),
       ),
-      commission: flag(hasApprovedVersion(contract) && canSeeProfit(context, module)),
+      commission: flag(isApproved(contract) && canSeeProfit(context, module)),
       ...allowedProfitActions(context, module, kind, contract),
       quote: flag(
         !hasDeliveriesOrMoney && hasRight(`${module}.edit`) && !isReservedForCreator(book, kind, contract),
