@@ -1,4 +1,4 @@
-import { auditStatuses, isApproved } from '../../../src/shared/approvals'
+import { auditStatuses } from '../../../src/shared/approvals'
 import { debtSideCodes, settlingBillStatuses } from '../../../src/shared/debts'
 import { type Actions, type Context, approvalActions, actionWithRight, viewAction } from '../../actions'
 import {
@@ -15,6 +15,7 @@ import {
   approvalTrail,
   formatAmount,
 } from '../../core'
+import { hasApprovedVersion } from '../../core/kind'
 import { relatedRowIfVisible, toBillReply, canOpenSource } from '../../records/money/billReply'
 import { billSides } from '../../records/money/bills'
 import { createCustomFieldFormatter } from '../../records/masterData/customFieldValues'
@@ -173,7 +174,7 @@ function listDebtActions(
   const allowed = allowedActions(book, kind, debt, hasRight)
   const settlements = findLinked(book.withHiddenRecords, debt, ledger)
   const isPartlySettled = settlements.length > 0
-  const isOpen = isApproved(debt) && debt.amount_balance !== 0
+  const isOpen = hasApprovedVersion(debt) && debt.amount_balance !== 0
   const hasRightToSettle = hasRight(`${billKind}_list.add`) || rightsToSettleDebt(debt, book).some(hasRight)
   const canSettle = isOpen && amountToSettle !== 0 && hasRightToSettle
   const isOffsetCredit = settlements.some(({ record }) => record.credit_id === debt.id)
@@ -182,7 +183,7 @@ function listDebtActions(
     ...allowed,
     // A debt that is partly settled keeps its counterparty, and can't be reset to await approval.
     edit: flag(allowed.edit === '1' && !isPartlySettled),
-    correction: flag(allowed.edit === '1' && isPartlySettled && !book.approval(kind, debt.id)),
+    correction: flag(allowed.edit === '1' && isPartlySettled),
     delete: flag(allowed.delete === '1' && !isPartlySettled),
     change_status: flag(allowed.change_status === '1' && !isPartlySettled),
     // Income settles receivables, expenses settle payables.
