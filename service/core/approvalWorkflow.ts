@@ -1,5 +1,5 @@
 import type { ModuleKey } from '../../src/shared/rights'
-import { auditStatuses, isApproved, isPending, auditDecisions } from '../../src/shared/approvals'
+import { auditStatuses, hasApprovedVersion, isPending, auditDecisions } from '../../src/shared/approvals'
 import {
   evaluateDecision,
   canDecide,
@@ -17,7 +17,6 @@ import { isReservedForCreator, requireCreator } from './creators'
 import { sql } from './database'
 import type { Shape } from './fields'
 import {
-  hasApprovedVersion,
   hasRevocations,
   isGeneratedByOwner,
   kinds,

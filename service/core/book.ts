@@ -1,6 +1,6 @@
 import { isDeepStrictEqual } from 'node:util'
 import type { ModuleKey } from '../../src/shared/rights'
-import { auditStatuses, isApproved, isPending } from '../../src/shared/approvals'
+import { auditStatuses, hasApprovedVersion, isApproved, isPending } from '../../src/shared/approvals'
 import { numberingRules } from '../../src/shared/settings'
 import {
   approvalRouting,
@@ -17,7 +17,6 @@ import { omitServerOnly, parseFields, type ClientInput, type Input, type Shape }
 import {
   columnValue,
   combineKinds,
-  hasApprovedVersion,
   hasRevocations,
   isGeneratedByOwner,
   kinds,
@@ -340,7 +339,7 @@ export class Book {
     }
     const saved = this.#write(kind, changed, draft ? oldHistory : approval)
     if (isCorrection(saved)) this.#requireApprovable(kind, saved, approval!)
-    else this.#updateDependents(kind, saved, old)
+    else this.#updateDependents(kind, saved)
 
     const { nameField } = kind
     if (!old) relinkSettings(this.withHiddenRecords, kind, saved)
@@ -518,7 +517,7 @@ export class Book {
     if (old && isDeepStrictEqual(record, old)) return old
     if (old && kind.belongsTo) this.#requireChangeable(kind, old, '修改')
     const saved = this.#write(kind, record)
-    this.#updateDependents(kind, saved, old)
+    this.#updateDependents(kind, saved)
     return saved
   }
 
@@ -608,7 +607,7 @@ export class Book {
     if (hasNewStatus)
       for (const version of [previous, record]) requireNoPeriodLock(withHiddenRecords, kind, version)
     const saved = this.#write(kind, record, approval, { ignorePeriodLocks: true })
-    if (hasNewStatus && isApproved(saved)) this.#updateDependents(kind, saved, previous)
+    if (hasNewStatus && isApproved(saved)) this.#updateDependents(kind, saved)
     return saved
   }
 
@@ -628,8 +627,8 @@ export class Book {
     if (refusal) refuse(refusal)
   }
 
-  #updateDependents(kind: Kind, record: StoredRecord<any>, previous?: StoredRecord<any>): void {
-    for (const update of kind.dependentUpdates) update(record, this.withHiddenRecords, previous)
+  #updateDependents(kind: Kind, record: StoredRecord<any>): void {
+    for (const update of kind.dependentUpdates) update(record, this.withHiddenRecords)
   }
 
   /** Returns whether a user has created a record, has to decide on it or has done so. */
@@ -851,8 +850,9 @@ export class Book {
       const record = { ...old, audit_status, is_recyclebin }
       const derived = isInEffect && kind.deriveFields?.(record, this.withHiddenRecords)
       const updated = { ...record, ...derived }
-      if (!isDeepStrictEqual(updated, old))
-        this.#write(kind, updated, undefined, { reason, ignorePeriodLocks: hasStayed })
+      if (isDeepStrictEqual(updated, old)) continue
+      const saved = this.#write(kind, updated, undefined, { reason, ignorePeriodLocks: hasStayed })
+      if (isInEffect) this.#updateDependents(kind, saved)
     }
   }
 

@@ -1,4 +1,3 @@
-import { isApproved } from '../../src/shared/approvals'
 import type { ModuleKey } from '../../src/shared/rights'
 import type { Book } from './book'
 import type { Dataset } from './datasets'
@@ -294,24 +293,19 @@ export interface Kind<S extends Shape = any> extends KindOptions<S> {
   hasCorrections: boolean
   hasPeriodLocks: boolean
   /** See `defineDependents`. */
-  dependentUpdates: UpdateDependents<S>[]
+  dependentUpdates: ((record: any, book: Book) => void)[]
   effects(record: StoredRecord<S>): Effect[]
   immediateEffects(record: StoredRecord<S>): Effect[]
 }
 
-type UpdateDependents<S extends Shape> = (
-  record: StoredRecord<S>,
-  book: Book,
-  previous?: StoredRecord<S>,
-) => void
 /**
  * Declares which other records change with those of a kind, such as the commissions of a contract. `update` saves them.
- * - It runs when a record is saved, and when it is approved. A correction changes nothing else until it is approved.
- * - `previous` is the version that the record replaces, undefined for a new record.
+ * It runs when a record is saved, and when it is approved. A correction changes nothing else until it is approved.
  */
-export function defineDependents<S extends Shape>(kind: Kind<S>, update: UpdateDependents<S>): void {
-  kind.dependentUpdates.push(update)
-}
+export const defineDependents = <S extends Shape>(
+  kind: Kind<S>,
+  update: (record: StoredRecord<S>, book: Book) => void,
+) => void kind.dependentUpdates.push(update)
 
 const noEffects = () => []
 /** Whether the records of a kind are bills. By default, bills have a date, and need approval or change balances. */
@@ -319,10 +313,6 @@ export const isBill = (kind: Kind) =>
   kind.isBill ??
   (Object.values(kind.columnsByField).includes('date') &&
     (kind.approvalCode > 0 || kind.effects !== noEffects || kind.immediateEffects !== noEffects))
-
-/** Whether an approved version of a record is in effect, also if `record` is the correction that awaits approval beside it. */
-export const hasApprovedVersion = (record: Pick<BaseRecord, 'audit_status' | 'has_correction'>) =>
-  isApproved(record) || record.has_correction === 1
 
 /** Whether approved records can only be deleted after a revocation, and only be changed after one or by a correction. */
 export const hasRevocations = ({ revocationCode }: Kind) => revocationCode > 0

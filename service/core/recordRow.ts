@@ -71,15 +71,17 @@ export function toRecord<S extends Shape>(
   complete = pickKnownFields,
 ): StoredRecord<S> {
   const { id, audit_status, deleted, add_time, last_modify_time, user_id, revision, owner_id } = row
-  const base = { id, audit_status, is_recyclebin: deleted, add_time, last_modify_time, user_id }
   const has_correction = row.approval?.includes('"correction":') ? 1 : 0
-  const record: Record<string, any> = {
-    ...complete(kind.defaults, fields),
-    ...base,
-    revision,
-    owner_id,
+  const base = {
+    id,
+    audit_status,
+    is_recyclebin: deleted,
+    add_time,
+    last_modify_time,
+    user_id,
     has_correction,
   }
+  const record: Record<string, any> = { ...complete(kind.defaults, fields), ...base, revision, owner_id }
   for (const name of kind.ledgerFields) record[name] = row[`ledger.${name}` as never]
   for (const list of kind.listFields)
     record[list] = record[list].map((each: object) => complete(kind.shape[list]!.defaultRow!, each))
@@ -125,17 +127,13 @@ function columnValues(kind: Kind, record: Record<string, unknown>): Record<Field
 const pickStoredFields = (kind: Kind, record: Record<string, unknown>): Record<string, unknown> =>
   omit(record, ...baseFields, ...kind.ledgerFields)
 
-/** Returns the stored fields that a correction changes. Other changes of the record then reach the correction, too. */
-export function changedFields(
-  kind: Kind,
-  approved: StoredRecord<any>,
-  correction: StoredRecord<any>,
-): Record<string, unknown> {
-  const changed = Object.entries(pickStoredFields(kind, correction)).filter(
-    ([name, value]) => !isDeepStrictEqual(value, approved[name]),
+/** Returns the stored fields that a correction changes. Later changes of other fields then reach the correction, too. */
+export const changedFields = (kind: Kind, approved: StoredRecord<any>, correction: StoredRecord<any>) =>
+  Object.fromEntries(
+    Object.entries(pickStoredFields(kind, correction)).filter(
+      ([name, value]) => !isDeepStrictEqual(value, approved[name]),
+    ),
   )
-  return Object.fromEntries(changed)
-}
 
 /** Converts a record to its row for the table `records`. Write the row with `upsertSql`. */
 export function toRow(

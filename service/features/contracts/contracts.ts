@@ -1,4 +1,4 @@
-import { auditStatuses, isApproved } from '../../../src/shared/approvals'
+import { auditStatuses, hasApprovedVersion, isApproved } from '../../../src/shared/approvals'
 import {
   contractAmountTypes,
   documentTypes,
@@ -32,7 +32,6 @@ import {
   approvalTrail,
   formatAmount,
 } from '../../core'
-import { hasApprovedVersion } from '../../core/kind'
 import type { Filter } from '../../core/query'
 import { omitUnavailableReferences } from '../../core/references'
 import {

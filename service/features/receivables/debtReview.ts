@@ -1,4 +1,4 @@
-import { auditStatuses } from '../../../src/shared/approvals'
+import { auditStatuses, hasApprovedVersion } from '../../../src/shared/approvals'
 import { debtSideCodes, settlingBillStatuses } from '../../../src/shared/debts'
 import { type Actions, type Context, approvalActions, actionWithRight, viewAction } from '../../actions'
 import {
@@ -15,7 +15,6 @@ import {
   approvalTrail,
   formatAmount,
 } from '../../core'
-import { hasApprovedVersion } from '../../core/kind'
 import { relatedRowIfVisible, toBillReply, canOpenSource } from '../../records/money/billReply'
 import { billSides } from '../../records/money/bills'
 import { createCustomFieldFormatter } from '../../records/masterData/customFieldValues'

@@ -201,9 +201,8 @@ function listEmployeeBalances({ ledger }: LoanConfig, fields: RequestFields, boo
 /** Returns the details of a record. For petty cash used by a bill, they include the bill. */
 function getLoanDetail({ kinds, module }: LoanConfig, id: string | undefined, context: Context) {
   const { book, company, hasRight, requireRight, user } = context
-  const options = { includeDeleted: true, withCorrection: true }
-  const kind = kinds.find((each) => book.find(each, id, options))
-  const record = kind && book.get(kind, id, options)
+  const kind = kinds.find((each) => book.find(each, id, { includeDeleted: true }))
+  const record = kind && book.get(kind, id, { includeDeleted: true, withCorrection: true })
   // The creator and the approvers of a record can see it without the right.
   if (!record || !book.isInvolved(record, user.id)) requireRight(`${module}.view`)
   if (!record) refuse('数据不存在或已被删除')
@@ -233,9 +232,8 @@ function saveLoan(
   { book }: Context,
 ) {
   const isNew = !(Number(loanId) > 0)
-  const storedRecord = isNew
-    ? undefined
-    : book.find(kind, loanId, { includeDeleted: true, withCorrection: true })
+  const options = { includeDeleted: true, withCorrection: true }
+  const storedRecord = isNew ? undefined : book.find(kind, loanId, options)
   // A new record can pay out what an employee has requested.
   const fundRequest = isNew && Number(fields.relation_id) > 0 && book.get(fundApply, fields.relation_id)
   if (fundRequest && (!isApproved(fundRequest) || fundRequest.fund_type !== loan_type))

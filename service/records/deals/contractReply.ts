@@ -1,7 +1,6 @@
-import { auditStatuses, isPending } from '../../../src/shared/approvals'
+import { auditStatuses, hasApprovedVersion, isPending } from '../../../src/shared/approvals'
 import { deliveryStatuses } from '../../../src/shared/documents'
 import { type Book, omit, round, toReply, approvalStatusReply, formatAmount } from '../../core'
-import { hasApprovedVersion } from '../../core/kind'
 import { type Contract, openContractAmount, salesContract } from './contracts'
 import { type TradeSide, tradeSides } from './tradeSides'
 

@@ -1,5 +1,5 @@
 import { calculateDocumentTotals, calculateLineTotals } from '../../../src/shared/documentTotals'
-import { isApproved, approvalCodes } from '../../../src/shared/approvals'
+import { isApproved, hasApprovedVersion, approvalCodes } from '../../../src/shared/approvals'
 import { contractTypes, contractAmountTypes } from '../../../src/shared/documents'
 import { shareTypes } from '../../../src/shared/shares'
 import {
@@ -16,7 +16,6 @@ import {
   text,
   formatAmount,
 } from '../../core'
-import { hasApprovedVersion } from '../../core/kind'
 import { resolveLineUnits } from '../goods/goodsLines'
 import { deriveInvoicedAmount, invoiceFields, invoiceEffects } from '../money/invoicing'
 import { calculateLineCommissions } from './commissions'

@@ -1,6 +1,6 @@
 import { isDeepStrictEqual } from 'node:util'
 import { allocateInOrder } from '../../../src/shared/allocateInOrder'
-import { isApproved } from '../../../src/shared/approvals'
+import { hasApprovedVersion, isApproved } from '../../../src/shared/approvals'
 import { billRelationTypes } from '../../../src/shared/bills'
 import { pseudoAccountIds } from '../../../src/shared/accounts'
 import {
@@ -19,7 +19,6 @@ import {
   text,
   formatAmount,
 } from '../../core'
-import { hasApprovedVersion } from '../../core/kind'
 import { advanceTypes, advanceTypeNames, deriveVoucherNumber } from './advances'
 import { debtReference, debtFlows, wasEverOverpaid } from './debts'
 import {

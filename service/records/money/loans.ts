@@ -119,10 +119,6 @@ export const pettyCashUse = defineKind('pettyCashUse', shape, {
   dataset: 'loan',
   module: 'petty_cash_list',
   isStaffRecord: true,
-  deriveFields({ owner_id }, book) {
-    const bill = owner_id ? book.find(expenditure, owner_id, { includeDeleted: true }) : undefined
-    return bill ? { money: pettyCashAmount(bill) } : {}
-  },
 })
 
 /** Updates the entry for an expense bill in an employee's petty cash list. Removes the entry if the bill uses no petty cash. */

@@ -19,27 +19,19 @@ const sharedFields = [
 ] as const
 
 /**
- * Copies the date, the account and other shared fields from the first bill of an offset to the second bill.
- * - Does nothing if `bill` isn't the first bill of an offset.
- * - Refuses if the amount or the counterparty of `bill` was changed, or if it no longer settles debts. `previousBill` is the
- *   bill before the change.
+ * Copies the date, the account and other shared fields from the first bill of an offset to the second bill. Refuses if the amount or
+ * the counterparty of the first bill was changed, or if it no longer settles debts.
  */
-function updateSecondOffsetBill(
-  book: Book,
-  otherKind: BillSide['kind'],
-  bill: Bill,
-  previousBill?: Bill,
-): void {
+function updateSecondOffsetBill(book: Book, otherKind: BillSide['kind'], bill: Bill): void {
   const [secondBill] = bill.owner_id ? [] : book.getOwned(bill, otherKind)
   if (!secondBill || secondBill.is_recyclebin) return
   if (secondBill.money !== bill.money || secondBill.payee_id !== bill.payee_id)
     refuse('对冲账单不能修改金额和来往单位,请删除后重新对冲')
-  if (previousBill?.settled_list.length && !bill.settled_list.length)
-    refuse('对冲账单不能取消核销,请删除后重新对冲')
+  if (!bill.settled_list.length) refuse('对冲账单不能取消核销,请删除后重新对冲')
   book.replaceSingleOwned(bill, otherKind, Object.fromEntries(sharedFields.map((name) => [name, bill[name]])))
 }
-defineDependents(income, (bill, book, previous) => updateSecondOffsetBill(book, expenditure, bill, previous))
-defineDependents(expenditure, (bill, book, previous) => updateSecondOffsetBill(book, income, bill, previous))
+defineDependents(income, (bill, book) => updateSecondOffsetBill(book, expenditure, bill))
+defineDependents(expenditure, (bill, book) => updateSecondOffsetBill(book, income, bill))
 
 /**
  * Returns the ids of the records to which the detail page of a bill links:
