@@ -511,12 +511,9 @@ function revocationStatus({ steps, revocation }: ApprovalHistory) {
 }
 
 /** Returns the reply fields with the approval status that users see: pending while a correction awaits approval. */
-export function approvalStatusReply({
-  audit_status,
-  has_correction,
-}: Pick<BaseRecord, 'audit_status' | 'has_correction'>) {
-  const status = has_correction ? auditStatuses.pending : audit_status
-  return { status, status_cn: approvalStatusText({ audit_status: status }) }
+export function approvalStatusReply(record: Pick<BaseRecord, 'audit_status' | 'has_correction'>) {
+  const audit_status = record.has_correction ? auditStatuses.pending : record.audit_status
+  return { status: audit_status, status_cn: approvalStatusText({ audit_status }) }
 }
 
 export const approvalStatusText = ({ audit_status }: Pick<BaseRecord, 'audit_status'>) =>

@@ -1,12 +1,5 @@
 // The parts of the core that the features of the service use.
-export {
-  approvalStatusReply,
-  approvalStatusText,
-  approvalTrail,
-  auditSetting,
-  canDecide,
-  type Approval,
-} from './approvals'
+export { approvalStatusReply, approvalTrail, auditSetting, canDecide, type Approval } from './approvals'
 export {
   allowedActions,
   approveOrReject,

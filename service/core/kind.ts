@@ -48,10 +48,7 @@ export interface BaseRecord {
   revision: number
   /** Id of the record that owns this one, see `Book.replaceOwned`; 0 for an independent record. */
   owner_id: number
-  /**
-   * 1 while a correction of an approved record awaits approval. The approved version then has the status approved, and the
-   * correction (`withCorrection`) the status pending.
-   */
+  /** 1 while a correction awaits approval, both in the approved version and in the correction itself, whose status is 1. */
   has_correction: number
 }
 /** A record with the fields of a shape, as the book stores it. */
@@ -185,8 +182,8 @@ interface KindOptions<S extends Shape> extends Partial<Record<FieldColumn, (keyo
    */
   revocationCode?: number
   /**
-   * Whether a change of an approved record is a correction: the approved version stays in effect until the correction is approved.
-   * Kinds with revocations always have corrections. Records of others are in effect again once their change is approved.
+   * Whether an approved record stays in effect while a change of it, the correction, awaits approval. By default, kinds with a
+   * `revocationCode` have corrections.
    */
   hasCorrections?: boolean
   /**

@@ -94,16 +94,11 @@ export function parseApproval(row: Pick<RecordRow, 'approval'> | undefined): App
 }
 
 /** Returns the part of an approval that is stored. Only an approved record can have a correction that waits. */
-const pickStoredApproval = (
-  { steps, past, home, revocation, correction, corrector }: ApprovalHistory,
-  record: BaseRecord,
-): ApprovalHistory => ({
-  steps,
-  past,
-  home,
-  revocation,
-  ...(correction && isApproved(record) && !record.is_recyclebin && { correction, corrector }),
-})
+function pickStoredApproval(approval: ApprovalHistory, record: BaseRecord): ApprovalHistory {
+  const { steps, past, home, revocation, correction, corrector } = approval
+  const isWaiting = correction && isApproved(record) && !record.is_recyclebin
+  return { steps, past, home, revocation, ...(isWaiting && { correction, corrector }) }
+}
 
 const noColumnValues = Object.fromEntries(fieldColumns.map((name) => [name, null])) as Record<
   FieldColumn,

@@ -214,12 +214,9 @@ export const FinanceService = {
           // If the record isn't pending for the user any more, `changed` makes the app reload the list.
           const [isPending] = book.query(`${pendingForUser} and record = @id`, { user: user.id, id })
           const changed = !isPending && { changed: id }
-          const options = { includeDeleted: true, withCorrection: true }
-          const { date = '', payee_name = '' } = (book.find(type.kind, id, options) ?? {}) as Record<
-            string,
-            string
-          >
-          const recordLabel = [typeName(type), date.slice(0, 10), payee_name].filter(Boolean).join(' ')
+          const record = book.find(type.kind, id, { includeDeleted: true, withCorrection: true })
+          const details = [String(record?.date ?? '').slice(0, 10), record?.payee_name]
+          const recordLabel = [typeName(type), ...details].filter(Boolean).join(' ')
           refuse(`${items.length > 1 ? `${recordLabel}：` : ''}${error.message}`, {
             ...changed,
             ...error.payload,

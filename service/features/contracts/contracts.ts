@@ -211,8 +211,9 @@ const deliveryLists = { sales: 'sale_list', purchase: 'purchase_list' } as const
 function toDetailReply(side: TradeSide, contract: Contract, context: Context, { is_deliver }: RequestFields) {
   const { book, hasRight } = context
   const { kind, module } = side.contract
+  // The approved contract is delivered and paid, also while a correction awaits approval.
   const agreed = book.get(kind, contract.id, { includeDeleted: true })
-  // The form for a delivery starts with what isn't delivered yet, also while a correction of the contract awaits approval.
+  // The form for a delivery starts with what isn't delivered yet.
   const isForDelivery = is_deliver === '1'
   const { channel_source_id, employee_id } = kind.shape
   const shownContract = isForDelivery
@@ -231,9 +232,7 @@ function toDetailReply(side: TradeSide, contract: Contract, context: Context, { 
   const allowed = allowedActions(book, kind, contract, hasRight)
   const hasDeliveriesOrMoney = hasDeliveriesOrBills(book, contract)
   const flag = (isAllowed: boolean) => (isAllowed && !contract.is_recyclebin ? '1' : '0')
-  const canDeliver = flag(
-    hasApprovedVersion(contract) && contract.goods_balance > 0 && hasRight(`${module}.edit`),
-  )
+  const canDeliver = flag(isApproved(agreed) && agreed.goods_balance > 0 && hasRight(`${module}.edit`))
   const reply = {
     ...toContractReply(shownContract),
     amount: formatAmount(money.paid),
@@ -256,9 +255,7 @@ function toDetailReply(side: TradeSide, contract: Contract, context: Context, { 
       delete: flag(allowed.delete === '1' && !book.isInUse(kind, contract.id)),
       sales_deliver: side === tradeSides.sales ? canDeliver : '0',
       purchase_deliver: side === tradeSides.purchase ? canDeliver : '0',
-      payment: flag(
-        hasApprovedVersion(contract) && contract.amount_balance > 0 && hasRight(`${module}.payment`),
-      ),
+      payment: flag(isApproved(agreed) && agreed.amount_balance > 0 && hasRight(`${module}.payment`)),
       commission: flag(isApproved(contract) && canSeeProfit(context, module)),
       ...allowedProfitActions(context, module, kind, contract),
       quote: flag(

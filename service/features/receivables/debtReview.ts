@@ -220,17 +220,17 @@ function listSettlingBills(side: DebtSide, fields: RequestFields, book: Book) {
       const bill = book.get(bills.kind, id)
       const { attribute } = formatCustomFields(bill)
       const row = { ...toBillReply(bills, bill), remark: bill.detail, attribute }
-      return party ? row : { ...row, status: statusInListOfAll(row) }
+      return party ? row : { ...row, status: statusesInListOfAll[row.status] ?? 0 }
     }),
     RecordCount: records[0]?.count ?? 0,
     ...debtTotalsReply(side, book, { where: { payee_id: party || '' } }),
   }
 }
 
-/** Returns the `status` of a bill in the list for all counterparties. */
-function statusInListOfAll({ status }: { status: number }): number {
-  if (status === auditStatuses.pending) return settlingBillStatuses.pending
-  return status === auditStatuses.approved ? settlingBillStatuses.approved : 0
+/** The `status` of a bill in the list for all counterparties, by its approval status. */
+const statusesInListOfAll: Record<number, number> = {
+  [auditStatuses.pending]: settlingBillStatuses.pending,
+  [auditStatuses.approved]: settlingBillStatuses.approved,
 }
 
 /** Lists write-offs, also those made by bills: of one counterparty, or of one project. */

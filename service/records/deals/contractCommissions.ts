@@ -21,8 +21,8 @@ defineDependents(salesContract, (contract, book) => {
   updateContractCommissions(book, contract)
   updateDeliveryCommissions(book, contract)
 })
-defineDependents(purchaseContract, (contract, book) =>
-  updateCommissions(book, contract, { number: contract.contract_no }),
+defineDependents(purchaseContract, (deal, book) =>
+  updateCommissions(book, deal, { number: deal.contract_no }),
 )
 
 /**
