@@ -349,7 +349,7 @@ export class Book {
     requireNoPeriodLock(this.withHiddenRecords, kind, saved)
     logAndNotify(this, kind, saved, approval, describeSave(old))
     // The save itself may have changed the balances that the record shows.
-    return kind.ledgerFields.length ? this.withHiddenRecords.get(kind, saved.id) : saved
+    return kind.ledgerFields.length ? this.withHiddenRecords.get(kind, saved.id, options) : saved
   }
 
   /** Saves a new record, like `save` without an id. */

@@ -71,17 +71,9 @@ export function toRecord<S extends Shape>(
   complete = pickKnownFields,
 ): StoredRecord<S> {
   const { id, audit_status, deleted, add_time, last_modify_time, user_id, revision, owner_id } = row
-  const has_correction = row.approval?.includes('"correction":') ? 1 : 0
-  const base = {
-    id,
-    audit_status,
-    is_recyclebin: deleted,
-    add_time,
-    last_modify_time,
-    user_id,
-    has_correction,
-  }
-  const record: Record<string, any> = { ...complete(kind.defaults, fields), ...base, revision, owner_id }
+  const base = { id, audit_status, is_recyclebin: deleted, add_time, last_modify_time, user_id }
+  const state = { revision, owner_id, has_correction: row.approval?.includes('"correction":') ? 1 : 0 }
+  const record: Record<string, any> = { ...complete(kind.defaults, fields), ...base, ...state }
   for (const name of kind.ledgerFields) record[name] = row[`ledger.${name}` as never]
   for (const list of kind.listFields)
     record[list] = record[list].map((each: object) => complete(kind.shape[list]!.defaultRow!, each))

@@ -251,6 +251,7 @@ test.each(sideNames)("a debt that awaits approval isn't in any balance (%s)", (n
   // A correction has to be approved, too. Until then the approved amount is owed, and can be paid.
   expect(info(id).action_list).toMatchObject({ edit: '0', correction: '1', change_status: '0' })
   expect(() => owe(90, { [side.id]: id })).toThrow('已核销100.00')
+  expect(() => owe(900, { [side.id]: id, category_id: 0 })).toThrow(`请选择${side.title}类型`)
   owe(900, { [side.id]: id })
   expect(info(id)).toMatchObject({ amount: '900.00', audit_status_cn: '待审核', action_list: { audit: '1' } })
   expect(ask(side.list)[side.rows][0]).toMatchObject({ amount: '800.00', audit_status_cn: '待审核' })
