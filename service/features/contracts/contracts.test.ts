@@ -357,6 +357,48 @@ test('a delivered contract stays in effect until all of its approvers have agree
   expect(() => service('DeleteContract', { contractId })).toThrow()
 })
 
+test('after its only delivery was taken back, a contract can be delivered again while a change of it awaits approval', () => {
+  const { book, service, stock, sale, info, deliver, id: contractId } = openWithContract()
+  const salesId = deliver(4)
+  const user_list = [{ user_id: book.actor.user.id, user_name: '', audit_user_group_id: 0 }]
+  book.save(auditSetting, { workflow_type: 3001, audit_mode: 1, audit_user_list: user_list })
+  stock('RevokeSales', { salesId })
+  expect(info().action_list.delete).toBe('0') // the order still needs it
+  const change = { contractId, status: 1, remark: '改期', product_data: info().product_list }
+  service('SaveContract', change)
+  expect(info()).toMatchObject({ audit_status: 1, remark: '改期' })
+  stock('SaveSales', { salesId, product_data: sale(salesId).product_list })
+  expect(info().deliver_quantity).toBe(4)
+  service('AuditContract', { contractId, auditType: 2 })
+  expect(info()).toMatchObject({ audit_status: 3, remark: '', deliver_quantity: 4 })
+  // Nobody has approved the contract itself, so it can be changed again.
+  service('SaveContract', change)
+})
+
+test('a purchase contract can cost more or less once it is partly paid, but no less than was paid', () => {
+  const { ask, book, sign, service, info, line, paid, typed } = openWithContract()
+  const user_list = [{ user_id: book.actor.user.id, user_name: '', audit_user_group_id: 0 }]
+  book.save(auditSetting, { workflow_type: 3002, audit_mode: 1, audit_user_list: user_list })
+  ask('UserService.SaveCompanyInfo', { contract_audited_edit: 1 })
+  const contractId = sign({ contract_type: 2, discount_amount: 0, product_data: [line(10)] })
+  const approve = () => service('AuditContract', { contractId, auditType: 1 })
+  approve()
+  service('ContractPayment', {
+    contractId,
+    ...paid(0),
+    category_id: typed('expendituretype'),
+    pay_amount: 15,
+  })
+  const [agreed] = info({ contractId }).product_list
+  const balanceAfter = (quantity: number) => {
+    service('SaveContract', { contractId, status: 1, product_data: [{ ...agreed, quantity }] })
+    approve()
+    return info({ contractId }).amount_balance
+  }
+  expect([1000, 2].map(balanceAfter)).toEqual(['9985.00', '5.00'])
+  expect(() => balanceAfter(1)).toThrow('该合同已处理财务15.00')
+})
+
 test('commissions of a contract change when its correction is approved', () => {
   const { book, pot, ask, service, info, deliver, id: contractId } = openWithContract()
   const employee_id = book.save(employee, { real_name: '周禾' }).id
