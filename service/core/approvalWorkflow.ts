@@ -1,5 +1,5 @@
 import type { ModuleKey } from '../../src/shared/rights'
-import { auditStatuses, isApproved, isPending, auditDecisions } from '../../src/shared/approvals'
+import { auditStatuses, hasApprovedVersion, isPending, auditDecisions } from '../../src/shared/approvals'
 import {
   evaluateDecision,
   canDecide,
@@ -53,7 +53,7 @@ function isApproval({ auditType }: Decision): boolean {
 
 /**
  * Approves or rejects a record as the acting user, and returns the updated record. `decision.auditType` is a code
- * from `auditDecisions` as text. If a correction is rejected, the approved version is restored. Throws a refusal if it isn't
+ * from `auditDecisions` as text. If a correction is rejected, the record stays as it was approved. Throws a refusal if it isn't
  * this user's turn. Pass `deferApproval` to summarize the messages about several approved records.
  */
 export function approveOrReject<S extends Shape>(
@@ -63,11 +63,11 @@ export function approveOrReject<S extends Shape>(
   decision: Decision,
   { deferApproval }: Pick<NotificationOptions, 'deferApproval'> = {},
 ): StoredRecord<S> {
-  const record = book.requireCurrentRevision(book.get(kind, id))
+  const record = book.requireCurrentRevision(book.get(kind, id, { withCorrection: true }))
   if (!isPending(record)) refuse('该数据已审核,请刷新后查看')
   const hasApproved = isApproval(decision)
   const before = book.approval(kind, record.id)
-  const isCorrection = !!before?.approved
+  const isCorrection = !!record.has_correction
   const rejection = isCorrection ? '更正驳回' : '审核驳回'
   const step = {
     ...newStep(book, hasApproved ? '审核通过' : rejection, decision.remark),
@@ -86,7 +86,7 @@ export function approveOrReject<S extends Shape>(
     audit_status === auditStatuses.approved && kind.deriveFields?.(record, book.withHiddenRecords)
   const saved =
     isCorrection && !hasApproved
-      ? book.restoreApproved(kind, record, history)
+      ? book.rejectCorrection(kind, record.id, history)
       : book.saveWithApproval(kind, { ...record, ...derived, audit_status }, history)
   logAndNotify(book, kind, saved, history, step.operate_command, {
     remark: decision.remark,
@@ -111,7 +111,7 @@ export function requestRevocation(
   id: number | string | undefined,
   { remark }: Pick<Decision, 'remark'>,
 ): void {
-  const record = book.requireCurrentRevision(book.get(kind, id))
+  const record = book.requireCurrentRevision(book.get(kind, id, { withCorrection: true }))
   requireCreator(book, kind, record)
   const approval = book.approval(kind, record.id)
   if (record.audit_status !== auditStatuses.approved || !approval || !kind.revocationCode)
@@ -163,7 +163,7 @@ export function reopenApproval<S extends Shape>(
   kind: Kind<S>,
   id: number | string | undefined,
 ): StoredRecord<S> {
-  const record = book.requireCurrentRevision(book.get(kind, id))
+  const record = book.requireCurrentRevision(book.get(kind, id, { withCorrection: true }))
   const before = book.approval(kind, record.id)
   if (record.audit_status !== auditStatuses.approved || !before || before.revocation)
     refuse('该数据当前不能变更审核状态')
@@ -193,7 +193,7 @@ export function reassignPendingDecisions(book: Book): void {
   const reassign = (deferRequest: DeferMessage) => {
     for (const { id, kind: name, approvers } of pending) {
       const kind = kinds.get(name)!
-      const record = withHiddenRecords.get(kind, id)
+      const record = withHiddenRecords.get(kind, id, { withCorrection: true })
       const approval = withHiddenRecords.approval(kind, id)!
       updatePendingDecisions(withHiddenRecords, kind, record, approval)
       logAndNotify(withHiddenRecords, kind, record, approval, '', {
@@ -226,19 +226,22 @@ export function allowedActions(
   const user = book.actor.user.id
   const toFlag = (isAllowed: boolean) =>
     isAllowed && !record.is_recyclebin && !isGeneratedByOwner(kind, record) ? '1' : '0'
-  const hasBeenApproved = isApproved(record) && !!approval
-  // Once approved, records of some kinds can only be changed after a revocation, or by a correction.
+  const hasBeenApproved = !!approval && hasApprovedVersion(record)
+  const isWaiting = isPending(record) || !!approval?.correction
+  // Once approved, records of some kinds can only be deleted after a revocation, and only be changed after one or by a correction.
   const isProtected = hasBeenApproved && hasRevocations(kind)
   const isLocked = !!kind.lockReason?.(record as StoredRecord<any>, book.withHiddenRecords)
-  const canChangeApproved = isProtected && !approval.revocation && mayChange('edit')
+  const canChangeApproved = isProtected && !isWaiting && !approval.revocation && mayChange('edit')
   return {
-    audit: toFlag(isPending(record) && canDecide(approval, user)),
-    edit: toFlag(!isProtected && !isLocked && mayChange('edit')),
-    delete: toFlag(!isProtected && !approval?.approved && !isLocked && mayChange('delete')),
+    audit: toFlag(canDecide(approval, user)),
+    edit: toFlag((!isProtected || isWaiting) && !isLocked && mayChange('edit')),
+    delete: toFlag(!isProtected && !isLocked && mayChange('delete')),
     revoke_apply: toFlag(canChangeApproved), // asks the approvers to revoke the approval
     revoke_audit: toFlag(canDecideRevocation(approval, user)), // accepts or rejects that request
     // Resets the record to awaiting approval.
-    change_status: toFlag(hasBeenApproved && !approval.revocation && !isLocked && isApprover(approval, user)),
+    change_status: toFlag(
+      hasBeenApproved && !isWaiting && !approval.revocation && !isLocked && isApprover(approval, user),
+    ),
     correction: toFlag(canChangeApproved), // changes the record without a revocation; it has to be approved again
   }
 }

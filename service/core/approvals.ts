@@ -13,7 +13,7 @@ import type { Attachment } from './attachments'
 import type { Book } from './book'
 import { displayNameSql, user, isAdministrator } from './company'
 import { int, rows, text } from './fields'
-import { defineKind, jsonPath, type BaseRecord, type Kind, type StoredRecord } from './kind'
+import { defineKind, jsonPath, type BaseRecord, type Kind } from './kind'
 import { refuse } from './refusal'
 
 const approver = { user_id: int, user_name: text, audit_user_group_id: int }
@@ -83,11 +83,8 @@ export interface ApprovalHistory {
   home?: ApprovalRouting
   /** A request to revoke the approval that is still open. */
   revocation?: ApprovalStep
-  /**
-   * The approved version of the record, and of the records that it owns, while a correction awaits approval. It stays in effect
-   * until the correction is approved.
-   */
-  approved?: (StoredRecord<any> & { kind: string })[]
+  /** The fields that a correction changes, while it awaits approval. The record itself stays as it was approved. */
+  correction?: Record<string, unknown>
   /** Id of the user who has entered this correction. */
   corrector?: number
 }
@@ -353,11 +350,12 @@ export function resolveApprovers(
   record: ApprovalRouting,
   history: ApprovalHistory,
 ): Approval {
-  const found = cachedRules.get(history) ?? findRules(book, kind, record, history)
+  const found =
+    cachedRules.get(history) ?? findRules(book, kind, { ...record, ...history.correction }, history)
   const rules = found.length ? found : [administratorRule(book)]
   const approvers = withoutDuplicates(rules.flatMap((rule) => rule.approvers))
   const approval = { ...history, approvers, isInOrder: rules.some((rule) => rule.isInOrder) }
-  if (record.audit_status !== auditStatuses.pending)
+  if (!history.correction && record.audit_status !== auditStatuses.pending)
     return { ...approval, pendingApprovers: [], currentApprovers: [] }
 
   const steps = validSteps(history)
@@ -433,7 +431,7 @@ export function pendingDecisions(
   record: BaseRecord,
   history: ApprovalHistory | undefined,
 ) {
-  const awaitsApproval = isPending(record)
+  const awaitsApproval = isPending(record) || !!history?.correction
   if (!history || record.is_recyclebin || !(awaitsApproval || history.revocation)) return []
   const { approvers, pendingApprovers, currentApprovers } = resolveApprovers(
     book,
@@ -472,7 +470,8 @@ export function evaluateDecision(
   const groups = rules.flatMap((rule) =>
     rule.approvers.flatMap((each) => (each.user_id === step.user_id ? groupKeys(rule, each) : [])),
   )
-  const history = { ...approval, steps: [...approval.steps, { ...step, groups }] }
+  // If the record still waits, saving it adds its correction again.
+  const history = { ...approval, steps: [...approval.steps, { ...step, groups }], correction: undefined }
   // `home` stays the same until the record is approved, also if it has moved to another department or project since.
   const firstRouting = approval.home ?? routing
   if (!isApproved) return [{ ...history, home: firstRouting }, auditStatuses.rejected]
@@ -509,6 +508,12 @@ export function approvalTrail(approval?: Approval) {
 function revocationStatus({ steps, revocation }: ApprovalHistory) {
   if (revocation) return revocationStatuses.open
   return steps.at(-1)?.operate_command === '撤销驳回' ? revocationStatuses.rejected : 0
+}
+
+/** Returns the reply fields with the approval status that users see: pending while a correction awaits approval. */
+export function approvalStatusReply(record: Pick<BaseRecord, 'audit_status' | 'has_correction'>) {
+  const audit_status = record.has_correction ? auditStatuses.pending : record.audit_status
+  return { status: audit_status, status_cn: approvalStatusText({ audit_status }) }
 }
 
 export const approvalStatusText = ({ audit_status }: Pick<BaseRecord, 'audit_status'>) =>

@@ -1,6 +1,6 @@
 import { isDeepStrictEqual } from 'node:util'
 import type { ModuleKey } from '../../src/shared/rights'
-import { auditStatuses, isApproved, isPending } from '../../src/shared/approvals'
+import { auditStatuses, hasApprovedVersion, isApproved, isPending } from '../../src/shared/approvals'
 import { numberingRules } from '../../src/shared/settings'
 import {
   approvalRouting,
@@ -27,6 +27,7 @@ import {
   type StoredRecord,
 } from './kind'
 import { recalculateCachedBalances } from './ledgerFields'
+import { dryRun, runChecked } from './ledgers'
 import { recordNames } from './links'
 import { findPeriodLock, requireNoPeriodLock } from './periodLocks'
 import { postEffects, type PostingReason } from './posting'
@@ -44,11 +45,12 @@ import {
   type Subtotals,
 } from './query'
 import {
+  applyCorrection,
+  changedFields,
   currentEffects,
   effectDate,
   hasAllFields,
   parseApproval,
-  parseLastSaved,
   toRecord,
   toRow,
   upsertSql,
@@ -73,8 +75,6 @@ export type OwnedInput<S extends Shape> = ClientInput<S> & { id?: number | strin
 interface SaveOptions<S extends Shape> {
   /** Saves a draft, which isn't in effect and which needs no approval yet. */
   draft?: boolean
-  /** Returns whether the changed record needs no new approval, because others depend on it already. */
-  keepsApproval?: (changed: StoredRecord<S>) => boolean
   /** Values of the server-only fields, which the input can't set. */
   serverOnly?: Input<S>
   /** The record on which a new one is based, such as the sale of a return. What it references may be hidden from the user. */
@@ -83,7 +83,7 @@ interface SaveOptions<S extends Shape> {
 
 interface FindOptions {
   includeDeleted?: boolean
-  inEffect?: boolean
+  withCorrection?: boolean
 }
 
 interface WriteOptions {
@@ -168,21 +168,21 @@ export class Book {
   }
 
   /**
-   * Returns a record as it was last saved, or undefined if there is none.
+   * Returns a record, or undefined if there is none. While a correction awaits approval, this is the approved version, as in lists
+   * and reports.
    * - `includeDeleted`: the record can also be in the recycle bin.
-   * - `inEffect`: while a correction awaits approval, returns the approved version, as lists do, with the `audit_status` of the
-   *   correction. To find out whether it counts, call `versionInEffect`.
+   * - `withCorrection`: returns the correction instead, if one awaits approval. For pages that show or edit it, and its approvers.
    */
   find<S extends Shape>(
     kind: Kind<S>,
     id: number | string | undefined,
-    { includeDeleted = false, inEffect = false }: FindOptions = {},
+    { includeDeleted = false, withCorrection = false }: FindOptions = {},
   ): StoredRecord<S> | undefined {
     const row = this.#findRow(kind, id)
     // Parts that were deleted by themselves can't be read any more. Other deleted records can.
     const isGone = row?.deleted && (!includeDeleted || (kind.belongsTo && !row.owner_id))
     if (!row || isGone) return
-    return toRecord(kind, row, inEffect ? undefined : parseLastSaved(row))
+    return toRecord(kind, withCorrection ? applyCorrection(row) : row)
   }
 
   /** Returns a record like `find`, but refuses the action if there is none. */
@@ -208,10 +208,7 @@ export class Book {
     return found ?? this.#write(kind, { ...this.#buildRecord(kind, {}, undefined, fields), user_id: 0 })
   }
 
-  /**
-   * Returns all records that match, by default the newest first. While a correction awaits approval, lists contain the approved
-   * version, like all sums. Only its `audit_status` is that of the correction.
-   */
+  /** Returns all records that match, by default the newest first. */
   all<S extends Shape>(kind: Kind<S>, query: Query<S> & { limit?: number } = {}): StoredRecord<S>[] {
     const { text, values } = buildQuery(this, kind, query).rows(query.limit)
     return this.#select<RecordRow>(text, values).map((row) => toRecord(kind, row))
@@ -314,35 +311,35 @@ export class Book {
     kind: Kind<S>,
     input: ClientInput<S>,
     id: number | string = 0,
-    { draft = false, keepsApproval, serverOnly = {}, source }: SaveOptions<S> = {},
+    { draft = false, serverOnly = {}, source }: SaveOptions<S> = {},
   ): StoredRecord<S> {
-    const old = Number(id) > 0 ? this.get(kind, id, { includeDeleted: kind.canBeRestored }) : undefined
+    const options = { includeDeleted: kind.canBeRestored, withCorrection: true }
+    const old = Number(id) > 0 ? this.get(kind, id, options) : undefined
     if (old) this.#requireChangeable(kind, old, '修改')
     const oldHistory = old && this.#approvalHistory(kind, old.id)
     // Before the first decision, the history doesn't contain the department and project yet.
     if (old && oldHistory) oldHistory.home ??= approvalRouting(kind, old)
     const record = this.#buildRecord(kind, input, old, serverOnly, source)
-    const isCorrection = !!old && hasRevocations(kind) && !old.is_recyclebin
+    const keepsApproved = !!old && kind.hasCorrections && !old.is_recyclebin && hasApprovedVersion(old)
     // Without a change, the approval stays as it is.
-    if (isCorrection && isApproved(old) && isDeepStrictEqual(record, old)) return old
+    if (keepsApproved && isApproved(old) && isDeepStrictEqual(record, old)) return old
 
-    const keepsHistory = draft || !!keepsApproval?.(record)
     const approval =
-      kind.approvalCode && !keepsHistory
+      kind.approvalCode && !draft
         ? startApproval(this.withHiddenRecords, kind, record, oldHistory)
         : undefined
-    if (approval && isCorrection) {
-      approval.approved = isApproved(old) ? this.#withOwned(kind, old) : oldHistory?.approved
-      approval.corrector = this.actor.user.id
-    }
+    if (keepsApproved && approval) approval.corrector = this.actor.user.id
     const submittedStatus = approval ? auditStatuses.pending : auditStatuses.approved
     const changed = {
       ...record,
       is_recyclebin: 0,
       audit_status: draft ? auditStatuses.draft : submittedStatus,
+      has_correction: keepsApproved && approval ? 1 : 0,
       ...this.#attachToParent(kind, record),
     }
-    const saved = this.#write(kind, changed, keepsHistory ? oldHistory : approval)
+    const saved = this.#write(kind, changed, draft ? oldHistory : approval)
+    if (isCorrection(saved)) this.#requireApprovable(kind, saved, approval!)
+    else this.#updateDependents(kind, saved)
 
     const { nameField } = kind
     if (!old) relinkSettings(this.withHiddenRecords, kind, saved)
@@ -352,7 +349,7 @@ export class Book {
     requireNoPeriodLock(this.withHiddenRecords, kind, saved)
     logAndNotify(this, kind, saved, approval, describeSave(old))
     // The save itself may have changed the balances that the record shows.
-    return kind.ledgerFields.length ? this.withHiddenRecords.get(kind, saved.id) : saved
+    return kind.ledgerFields.length ? this.withHiddenRecords.get(kind, saved.id, options) : saved
   }
 
   /** Saves a new record, like `save` without an id. */
@@ -406,10 +403,7 @@ export class Book {
     const { unversionedFields = [] } = kind
     const isUnversioned =
       unversionedFields.length > 0 && Object.keys(input).every((name) => unversionedFields.includes(name))
-    const history = this.#approvalHistory(kind, record.id)
-    const approvedVersion = history?.approved?.find((version) => version.id === record.id)
-    if (approvedVersion) Object.assign(approvedVersion, parseFields(kind.shape, input, approvedVersion))
-    return this.#write(kind, record, history, {
+    return this.#write(kind, record, this.#approvalHistory(kind, record.id), {
       ignorePeriodLocks,
       keepsRevision: keepsRevision || isUnversioned,
     })
@@ -423,8 +417,7 @@ export class Book {
     const record = this.get(kind, id)
     this.#requireChangeable(kind, record, '删除')
     const history = this.#approvalHistory(kind, record.id)
-    const hasBeenApproved = (history && isApproved(record)) || history?.approved
-    if (hasBeenApproved && hasRevocations(kind)) refuse('已审核的数据不能删除,请先申请撤销')
+    if (history && isApproved(record) && hasRevocations(kind)) refuse('已审核的数据不能删除,请先申请撤销')
     this.#requireUnused(kind, record)
 
     // Without an owner, a deleted part isn't restored together with its parent.
@@ -443,7 +436,7 @@ export class Book {
     return isReferenced(this.withHiddenRecords, kind, id)
   }
 
-  /** Returns the records of a kind that a record owns, as they were last saved. */
+  /** Returns the records of a kind that a record owns, also deleted ones. */
   getOwned<S extends Shape>({ id }: Pick<BaseRecord, 'id'>, kind: Kind<S>): StoredRecord<S>[] {
     const where = 'owner_id = @id and owner_id > 0 and kind = @kind'
     const rows = this.withHiddenRecords.#select<RecordRow>(
@@ -451,7 +444,7 @@ export class Book {
       [],
       { id, kind: kind.name },
     )
-    return rows.map((row) => toRecord(kind, row, parseLastSaved(row)))
+    return rows.map((row) => toRecord(kind, row))
   }
 
   /**
@@ -467,6 +460,7 @@ export class Book {
     serverOnly: Input<S> = {},
   ): StoredRecord<S>[] {
     this.requireCurrentRevision(owner)
+    if (isCorrection(owner)) throw new Error('Save what a correction changes with `defineDependents`.')
     const unlistedById = new Map(this.getOwned(owner, kind).map((record) => [record.id, record]))
     const saved = inputs.map((input) => {
       const old = unlistedById.get(Number(input.id))
@@ -521,7 +515,9 @@ export class Book {
     }
     if (old && isDeepStrictEqual(record, old)) return old
     if (old && kind.belongsTo) this.#requireChangeable(kind, old, '修改')
-    return this.#write(kind, record)
+    const saved = this.#write(kind, record)
+    this.#updateDependents(kind, saved)
+    return saved
   }
 
   /** Returns the module whose rights apply to a record, or to the kind if no record is given. */
@@ -573,13 +569,12 @@ export class Book {
    * keeps those of other versions. Records in locked periods keep their effects on the ledgers `lockable`.
    */
   rebuild(kind: Kind, id: number, row = this.#findRow(kind, id)!, lockable = new Set<string>()): void {
-    const fields = parseLastSaved(row)
+    const fields = JSON.parse(row.fields)
     fillSpecialNames(kind, fields)
     const stored = toRecord(kind, row, fields, (defaults, all) => ({ ...defaults, ...all }))
     const newFields = hasAllFields(kind, fields) ? {} : kind.migrateFields?.(stored, this, fields)
     const record = { ...stored, ...newFields }
-    const version = this.versionInEffect(kind, record)
-    const lockedLedgers = findPeriodLock(this, kind, version) ? lockable : undefined
+    const lockedLedgers = findPeriodLock(this, kind, record) ? lockable : undefined
     const lastChange = { user_id: record.user_id, time: record.last_modify_time, lockedLedgers }
     this.#writeRowAndEffects(kind, record, parseApproval(row), lastChange, '重算')
     recalculateCachedBalances(this.db, kind, id)
@@ -594,9 +589,7 @@ export class Book {
   approval(kind: Kind, id: number | string): Approval | undefined {
     const row = this.withHiddenRecords.#findRow(kind, id)
     const history = parseApproval(row)
-    if (!history) return
-    const record = toRecord(kind, row!, parseLastSaved(row!))
-    return resolveApprovers(this.withHiddenRecords, kind, record, history)
+    return history && resolveApprovers(this.withHiddenRecords, kind, toRecord(kind, row!), history)
   }
 
   /** Saves a record together with its approval history, after a decision or a request to revoke the approval. */
@@ -605,61 +598,36 @@ export class Book {
     record: StoredRecord<S>,
     approval: ApprovalHistory,
   ): StoredRecord<S> {
+    const { withHiddenRecords } = this
+    const previous = withHiddenRecords.get(kind, record.id)
+    const hasNewStatus =
+      isApproved(record) !== isApproved(withHiddenRecords.get(kind, record.id, { withCorrection: true }))
     // Only approved records count in the profit. So this is a change even if the effects of the record stay the same.
-    const stored = this.withHiddenRecords.get(kind, record.id)
-    if (isApproved(record) !== isApproved(stored))
-      for (const version of [this.versionInEffect(kind, stored), record])
-        requireNoPeriodLock(this.withHiddenRecords, kind, version)
-    return this.#write(kind, record, approval, { ignorePeriodLocks: true })
+    if (hasNewStatus)
+      for (const version of [previous, record]) requireNoPeriodLock(withHiddenRecords, kind, version)
+    const saved = this.#write(kind, record, approval, { ignorePeriodLocks: true })
+    if (hasNewStatus && isApproved(saved)) this.#updateDependents(kind, saved)
+    return saved
   }
 
-  /** Returns all records that a record owns, and the record itself as the last one. */
-  #withOwned(kind: Kind, record: StoredRecord<any>): NonNullable<ApprovalHistory['approved']> {
-    const owned = sql(
-      this.db,
-      'select id, kind from records where owner_id = ? and owner_id > 0 and deleted = 0',
-    ).all(record.id) as { id: number; kind: string }[]
-    const ownedRecords = owned.map((each) => ({
-      ...this.withHiddenRecords.get(kinds.get(each.kind)!, each.id),
-      kind: each.kind,
-    }))
-    return [...ownedRecords, { ...record, kind: kind.name }]
+  /** Ends the approval of a correction that was rejected, and returns the record. It stays as it was approved. */
+  rejectCorrection<S extends Shape>(kind: Kind<S>, id: number, history: ApprovalHistory): StoredRecord<S> {
+    const approved = this.withHiddenRecords.get(kind, id)
+    return this.#write(kind, approved, { ...history, home: approvalRouting(kind, approved) })
   }
 
-  /**
-   * Replaces a record and those that it owns by their approved version, after the approvers have rejected a correction. Returns
-   * the restored record.
-   */
-  restoreApproved<S extends Shape>(
-    kind: Kind<S>,
-    corrected: StoredRecord<S>,
-    history: ApprovalHistory,
-  ): StoredRecord<S> {
-    const approved = history.approved!
-    const added = this.#withOwned(kind, corrected).filter(({ id }) =>
-      approved.every((each) => each.id !== id),
+  /** Refuses a correction that couldn't be approved now, since its approvers could only reject it. */
+  #requireApprovable(kind: Kind, correction: StoredRecord<any>, approval: ApprovalHistory): void {
+    const approved = { ...correction, audit_status: auditStatuses.approved }
+    const history = { ...approval, correction: undefined }
+    const refusal = dryRun(this.db, () =>
+      runChecked(this.db, () => this.saveWithApproval(kind, approved, history)),
     )
-    const deleted = added.map((each) => ({ ...each, is_recyclebin: 1, owner_id: -corrected.id }))
-    const restored = [...deleted, ...approved].map(({ kind: name, ...version }) => {
-      const { revision } = this.withHiddenRecords.get(kinds.get(name)!, version.id, { includeDeleted: true })
-      // The record is in effect again in its former department and project. Those of the correction don't matter any more.
-      const ownHistory =
-        version.id === corrected.id ? { ...history, home: approvalRouting(kind, version) } : undefined
-      return this.#write(kinds.get(name)!, { ...version, revision }, ownHistory, { ignorePeriodLocks: true })
-    })
-    return restored.at(-1)!
+    if (refusal) refuse(refusal)
   }
 
-  /** Returns the version of a record whose effects count: while a correction awaits approval, the approved one. */
-  versionInEffect(kind: Kind, record: StoredRecord<any>, approval?: ApprovalHistory): StoredRecord<any> {
-    if (!isPending(record)) return record
-    const findApproval = sql(this.db, 'select approval from records where id = ?')
-    const history =
-      approval ?? parseApproval(findApproval.get(record.owner_id || record.id) as RecordRow | undefined)
-    const approved = history?.approved?.find(({ id }) => id === record.id)
-    if (!approved) return record
-    const { kind: _, ...version } = approved
-    return { ...kind.defaults, ...version }
+  #updateDependents(kind: Kind, record: StoredRecord<any>): void {
+    for (const update of kind.dependentUpdates) update(record, this.withHiddenRecords)
   }
 
   /** Returns whether a user has created a record, has to decide on it or has done so. */
@@ -750,9 +718,9 @@ export class Book {
     requireCreator(this, kind, record, operation)
     // Only approved records that have moved goods or money are in the figures of a locked period. Others can be deleted, or
     // moved to an open one.
-    const version = this.versionInEffect(kind, record)
-    if (isApproved(version) && !kind.isPlanned?.(version))
-      requireNoPeriodLock(this.withHiddenRecords, kind, version)
+    const inEffect = isCorrection(record) ? this.withHiddenRecords.get(kind, record.id) : record
+    if (isApproved(inEffect) && !kind.isPlanned?.(inEffect))
+      requireNoPeriodLock(this.withHiddenRecords, kind, inEffect)
   }
 
   /**
@@ -811,6 +779,7 @@ export class Book {
       user_id: user.id,
       revision: 0,
       owner_id: 0,
+      has_correction: 0,
     }
     return { ...kind.defaults, ...base, id: this.nextId() }
   }
@@ -825,11 +794,13 @@ export class Book {
     approval?: ApprovalHistory,
     { reason = '撤销', ignorePeriodLocks = false, keepsRevision = false }: WriteOptions = {},
   ): StoredRecord<S> {
+    if (isCorrection(record)) return this.#writeCorrection(kind, record, approval!)
     if (!keepsRevision) this.requireCurrentRevision(record)
     const { now: time, user } = this.actor
     const revision = keepsRevision ? record.revision : nextRevision(record.revision)
     const last_modify_time = keepsRevision ? record.last_modify_time : time
-    const changed = { ...record, last_modify_time, revision }
+    const has_correction = isApproved(record) && approval?.correction ? 1 : 0
+    const changed = { ...record, last_modify_time, revision, has_correction }
     const hasNewEffects = this.#writeRowAndEffects(
       kind,
       changed,
@@ -840,6 +811,18 @@ export class Book {
     if (hasNewEffects && !ignorePeriodLocks) requireNoPeriodLock(this.withHiddenRecords, kind, changed)
     this.#updateOwnedStates(changed, reason)
     return changed
+  }
+
+  /** Stores a correction beside the approved version, which stays in effect until the correction is approved. */
+  #writeCorrection<S extends Shape>(
+    kind: Kind<S>,
+    correction: StoredRecord<S>,
+    approval: ApprovalHistory,
+  ): StoredRecord<S> {
+    const approved = this.withHiddenRecords.get(kind, correction.id)
+    approval.correction = changedFields(kind, approved, correction)
+    const { revision, last_modify_time } = this.#write(kind, approved, approval)
+    return { ...correction, revision, last_modify_time }
   }
 
   /**
@@ -853,7 +836,7 @@ export class Book {
       this.db,
       `select id, kind from records
        where owner_id = ? and owner_id > 0
-         and (coalesce(fields ->> '$.audit_status', audit_status) <> ? or deleted <> ?
+         and (audit_status <> ? or deleted <> ?
            or (? and kind in (select value from json_each(?)))) order by id`,
     ).all(owner, audit_status, is_recyclebin, isInEffect ? 1 : 0, JSON.stringify(stayingKinds)) as {
       id: number
@@ -867,8 +850,9 @@ export class Book {
       const record = { ...old, audit_status, is_recyclebin }
       const derived = isInEffect && kind.deriveFields?.(record, this.withHiddenRecords)
       const updated = { ...record, ...derived }
-      if (!isDeepStrictEqual(updated, old))
-        this.#write(kind, updated, undefined, { reason, ignorePeriodLocks: hasStayed })
+      if (isDeepStrictEqual(updated, old)) continue
+      const saved = this.#write(kind, updated, undefined, { reason, ignorePeriodLocks: hasStayed })
+      if (isInEffect) this.#updateDependents(kind, saved)
     }
   }
 
@@ -880,23 +864,20 @@ export class Book {
     author: { user_id: number; time: string; lockedLedgers?: Set<string> },
     reason: PostingReason,
   ): boolean {
-    const version = this.versionInEffect(kind, record, approval)
-    sql(this.db, upsertSql).run(toRow(this.id, kind, record, approval, version))
+    sql(this.db, upsertSql).run(toRow(this.id, kind, record, approval))
     const { user_id: _, owner_id: __, ...ownFields } = record
-    indexReferences(this.db, kind, record.id, ownFields)
-    // The approved versions of owned records are stored here, too.
-    for (const { kind: name, user_id: _, owner_id: __, ...approved } of approval?.approved ?? [])
-      indexReferences(this.db, kinds.get(name)!, record.id, approved)
+    for (const fields of [ownFields, approval?.correction ?? {}])
+      indexReferences(this.db, kind, record.id, fields)
     if (kind.approvalCode) updatePendingDecisions(this, kind, record, approval)
     const pricesChangedSince = updatePriceHistory(this.withHiddenRecords, kind, record)
     const { hasNewEffects, goodsMovedSince } = postEffects(
       {
         book: this,
         record: record.id,
-        date: effectDate(columnValue(kind, version, 'date'), version),
+        date: effectDate(columnValue(kind, record, 'date'), record),
         ...author,
       },
-      currentEffects(kind, version),
+      currentEffects(kind, record),
       reason,
     )
     // A recalculation of all records updates the products at its end, when the price history is complete.
@@ -907,6 +888,9 @@ export class Book {
     return hasNewEffects
   }
 }
+
+/** Whether a record is a correction that awaits approval, not the approved version beside it. */
+const isCorrection = (record: BaseRecord) => isPending(record) && !!record.has_correction
 
 /** Returns whether an owned record stays in effect, whatever the approval state of its owner is. */
 const staysInEffect = (kind: Kind, record: StoredRecord<any>): boolean =>

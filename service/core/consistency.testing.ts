@@ -37,7 +37,7 @@ export function expectConsistentBalances(book: Book, minBalances = 11): void {
     'select id, kind from records where book = @book and deleted = 0 and audit_status in (1, 3)',
   )) {
     const kind = kinds.get(name)!
-    const record = book.versionInEffect(kind, book.get(kind, id))
+    const record = book.get(kind, id)
     const effects = [
       ...kind.immediateEffects(record),
       ...(record.audit_status === 3 ? kind.effects(record) : []),

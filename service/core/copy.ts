@@ -52,7 +52,7 @@ export function createCopier(source: Book, target: Book) {
     const kind = kinds.get(found.kind)!
     const isCopiedAlong = kind.nameField && !isBill(kind) && !kind.belongsTo
     if (!isCopiedAlong || found.deleted || !isApproved(found)) copies.set(id, 0)
-    else copyRecord(kind, from.versionInEffect(kind, from.get(kind, id)))
+    else copyRecord(kind, from.get(kind, id))
     return copies.get(id) ?? 0
   }
 
@@ -165,7 +165,7 @@ export function createCopier(source: Book, target: Book) {
           for (const record of from.all(kind, { where: { id: ids.splice(0, 500) }, order: 'id' }))
             // Records that others reference may have been copied along in the meantime.
             if (!copies.get(record.id) && isChosen(datasetOf(kind, columnValue(kind, record, 'type'))))
-              copyRecord(kind, from.versionInEffect(kind, record))
+              copyRecord(kind, record)
       }
     },
   }

@@ -1,5 +1,5 @@
 // The parts of the core that the features of the service use.
-export { approvalStatusText, approvalTrail, auditSetting, canDecide, type Approval } from './approvals'
+export { approvalStatusReply, approvalTrail, auditSetting, canDecide, type Approval } from './approvals'
 export {
   allowedActions,
   approveOrReject,
@@ -71,6 +71,7 @@ export {
   type Values,
 } from './fields'
 export {
+  defineDependents,
   defineKind,
   jsonPath,
   kinds,

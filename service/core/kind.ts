@@ -48,6 +48,8 @@ export interface BaseRecord {
   revision: number
   /** Id of the record that owns this one, see `Book.replaceOwned`; 0 for an independent record. */
   owner_id: number
+  /** 1 while a correction awaits approval, both in the approved version and in the correction itself, whose status is 1. */
+  has_correction: number
 }
 /** A record with the fields of a shape, as the book stores it. */
 export type StoredRecord<S extends Shape> = Values<S> & BaseRecord
@@ -61,6 +63,7 @@ export const baseFields = [
   'user_id',
   'revision',
   'owner_id',
+  'has_correction',
 ]
 
 /**
@@ -175,9 +178,14 @@ interface KindOptions<S extends Shape> extends Partial<Record<FieldColumn, (keyo
   templateField?: keyof S & string
   /**
    * Code of requests to revoke an approval. Without one, approved records can be changed and deleted until there is a
-   * `lockReason`, and each change starts a new approval.
+   * `lockReason`.
    */
   revocationCode?: number
+  /**
+   * Whether an approved record stays in effect while a change of it, the correction, awaits approval. By default, kinds with a
+   * `revocationCode` have corrections.
+   */
+  hasCorrections?: boolean
   /**
    * The field with the id of the record that this one is a part of, as a work report is part of a task. Parts are saved
    * and deleted by themselves. Approval, rights, period locks and visibility are those of the parent record.
@@ -279,10 +287,22 @@ export interface Kind<S extends Shape = any> extends KindOptions<S> {
   approvalCode: number
   revocationCode: number
   moneyFlows: number[]
+  hasCorrections: boolean
   hasPeriodLocks: boolean
+  /** See `defineDependents`. */
+  dependentUpdates: ((record: any, book: Book) => void)[]
   effects(record: StoredRecord<S>): Effect[]
   immediateEffects(record: StoredRecord<S>): Effect[]
 }
+
+/**
+ * Declares which other records change with those of a kind, such as the commissions of a contract. `update` saves them.
+ * It runs when a record is saved, and when it is approved. A correction changes nothing else until it is approved.
+ */
+export const defineDependents = <S extends Shape>(
+  kind: Kind<S>,
+  update: (record: StoredRecord<S>, book: Book) => void,
+) => void kind.dependentUpdates.push(update)
 
 const noEffects = () => []
 /** Whether the records of a kind are bills. By default, bills have a date, and need approval or change balances. */
@@ -328,7 +348,9 @@ export function defineKind<S extends Shape>(name: string, shape: S, options: Kin
     approvalCode: options.approvalCode ?? 0,
     revocationCode: options.revocationCode ?? 0,
     moneyFlows: options.moneyFlows ?? [],
+    hasCorrections: options.hasCorrections ?? !!options.revocationCode,
     hasPeriodLocks: false,
+    dependentUpdates: [],
     effects: options.effects ?? noEffects,
     immediateEffects: options.immediateEffects ?? noEffects,
   }

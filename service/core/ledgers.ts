@@ -201,24 +201,23 @@ export const wouldBreakRuleWithout = (balance: BalanceKey, recordIds: string) =>
  * Runs a function in a database transaction, and returns its result. If a changed balance breaks the rule of its ledger,
  * everything is rolled back and a refusal is thrown. Inner transactions leave this check to the outer one.
  */
-export function transact<T>(db: Db, run: () => T): T {
-  if (db.inTransaction) return run()
-  return db
-    .transaction(() => {
-      const checks = new Map<string, PendingCheck>()
-      pendingChecks.set(db, checks)
-      try {
-        const result = run()
-        for (const check of checks.values()) {
-          const message = findPendingViolation(check)
-          if (message) refuse(message)
-        }
-        return result
-      } finally {
-        pendingChecks.delete(db)
-      }
-    })
-    .immediate()
+export const transact = <T>(db: Db, run: () => T): T =>
+  db.inTransaction ? run() : db.transaction(() => runChecked(db, run)).immediate()
+
+/** Runs a change within a transaction, and refuses it if a changed balance breaks the rule of its ledger. */
+export function runChecked<T>(db: Db, run: () => T): T {
+  const checks = new Map<string, PendingCheck>()
+  pendingChecks.set(db, checks)
+  try {
+    const result = run()
+    for (const check of checks.values()) {
+      const message = findPendingViolation(check)
+      if (message) refuse(message)
+    }
+    return result
+  } finally {
+    pendingChecks.delete(db)
+  }
 }
 
 /**

@@ -42,7 +42,7 @@ export function findLinked(
     .filter(({ kind }) => kinds.has(kind) && (!kindNames.length || kindNames.includes(kind)))
     .map(({ id, kind: name, ...change }) => {
       const kind = kinds.get(name)!
-      return { kind, record: book.get(kind, id, { includeDeleted: true, inEffect: true }), ...change }
+      return { kind, record: book.get(kind, id, { includeDeleted: true }), ...change }
     })
 }
 

@@ -1,7 +1,7 @@
 import { auditStatuses } from '../../src/shared/approvals'
 import type { Book } from './book'
 import type { Shape, Values } from './fields'
-import { briefIndexColumns, hasRevocations, linkColumns, type BaseRecord, type Kind } from './kind'
+import { briefIndexColumns, linkColumns, type BaseRecord, type Kind } from './kind'
 import { ledgerFieldSql } from './ledgerFields'
 import { keywordCondition } from './searchText'
 
@@ -26,10 +26,7 @@ export interface Filter<S extends Shape> {
   ledgerParty?: number
   /** Words that the search fields have to contain, in any order. */
   keyword?: string
-  /**
-   * The approval status that lists show. While a correction awaits approval, `where: { audit_status }` is that of the approved
-   * version.
-   */
+  /** The approval status that users see: pending while a correction awaits approval. See `approvalStatusReply`. */
   listedStatus?: Scalar | Scalar[]
   /** Whether the acting user has read the record, see `markAsRead`. */
   isRead?: boolean
@@ -160,7 +157,7 @@ export function buildQuery<S extends Shape>(
     return field.endsWith('_time') ? value : Number(value)
   }
 
-  const listedStatus = hasRevocations(kind)
+  const listedStatus = kind.hasCorrections
     ? `iif(id in (select record from awaited where code = ${kind.approvalCode}), ${auditStatuses.pending}, audit_status)`
     : 'audit_status'
 

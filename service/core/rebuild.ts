@@ -1,3 +1,4 @@
+import { auditStatuses } from '../../src/shared/approvals'
 import { Book } from './book'
 import type { Db } from './database'
 import { kinds } from './kind'
@@ -8,11 +9,28 @@ import type { RecordRow } from './recordRow'
 type FoundRow = RecordRow & { book: number }
 
 /**
+ * Older versions stored a correction that awaits approval in the fields of its record, and the approved version also in
+ * `approval`, with the records that it owned. What the correction has changed in these is undone until it is approved.
+ */
+const moveCorrections = `
+create temp table corrected as select id, approval from records where instr(approval, '"approved":');
+update records set deleted = 1, owner_id = -owner_id where owner_id in (select id from corrected)
+  and audit_status = ${auditStatuses.pending} and fields ->> '$.correction' is null;
+update records set deleted = 0, owner_id = -owner_id, audit_status = ${auditStatuses.approved}
+  where -owner_id in (select id from corrected)
+    and id in (select value ->> 'id' from corrected, json_each(corrected.approval, '$.approved'));
+update records set fields = json_remove(fields, '$.correction', '$.audit_status'),
+  approval = json_set(json_remove(approval, '$.approved'), '$.correction', fields -> '$.correction')
+  where id in (select id from corrected) or owner_id in (select id from corrected);
+drop table corrected`
+
+/**
  * Recalculates everything that is derived from the fields of records, such as balances, after an update of the service.
  * - Records in locked periods keep their effects, since their figures were reported. Only new ledgers get some.
  * - A record that can't be recalculated is reported in the terminal, and stays as it is.
  */
 export function rebuildAll(db: Db): void {
+  db.exec(moveCorrections)
   const deleteUnknown = 'delete from effects where ledger not in (select value from json_each(?))'
   db.prepare(deleteUnknown).run(JSON.stringify([...ledgers.keys()]))
   const formerLedgers = new Set(db.prepare('select distinct ledger from effects').pluck().all() as string[])

@@ -1,4 +1,5 @@
-import { isApproved, isPending } from '../../src/shared/approvals'
+import { isDeepStrictEqual } from 'node:util'
+import { auditStatuses, isApproved, isPending } from '../../src/shared/approvals'
 import type { ApprovalHistory } from './approvals'
 import { omit, type Shape } from './fields'
 import {
@@ -16,12 +17,9 @@ import {
 export interface RecordRow extends BaseRecord {
   kind: string
   deleted: number
-  /**
-   * The record's own fields as JSON. While a correction awaits approval, these are the fields of the approved version with the
-   * `audit_status` of the correction, and `correction` contains the corrected fields.
-   */
+  /** The record's own fields as JSON. */
   fields: string
-  /** An `ApprovalHistory` as JSON; null if the record needs no approval. */
+  /** An `ApprovalHistory` as JSON, with the correction that awaits approval. Null if the record needs no approval. */
   approval: string | null
 }
 
@@ -44,10 +42,12 @@ export const upsertSql = `insert into records (${columnNames.join(', ')}) values
   on conflict (id) do update set (${columnNames.join(', ')}) = (${newValues.join(', ')})
   where (${columnNames.join(', ')}) is not (${newValues.join(', ')})`
 
-/** Returns the fields of a record as they were last saved, also if this correction still awaits approval. */
-export function parseLastSaved({ fields }: Pick<RecordRow, 'fields'>): Record<string, any> {
-  const { correction, ...inEffect } = JSON.parse(fields)
-  return correction ? { ...correction, audit_status: inEffect.audit_status } : inEffect
+/** Returns the row as it will be once the correction that awaits approval is approved, or the same row if there is none. */
+export function applyCorrection(row: RecordRow): RecordRow {
+  const correction = parseApproval(row)?.correction
+  if (!correction) return row
+  const fields = JSON.stringify({ ...JSON.parse(row.fields), ...correction })
+  return { ...row, fields, audit_status: auditStatuses.pending }
 }
 
 /**
@@ -61,9 +61,8 @@ function pickKnownFields<T extends object>(defaults: T, stored: T): T {
 }
 
 /**
- * Converts a row of the table `records` to a record. The query has to select `recordColumns` and `ledgerFieldColumns`.
- * - `fields`: by default the version whose effects count. Pass `parseLastSaved(row)` for the last saved one.
- * - `complete`: see `pickKnownFields`.
+ * Converts a row of the table `records` to a record. The query has to select `recordColumns` and `ledgerFieldColumns`. `complete`:
+ * see `pickKnownFields`.
  */
 export function toRecord<S extends Shape>(
   kind: Kind<S>,
@@ -71,10 +70,10 @@ export function toRecord<S extends Shape>(
   fields = JSON.parse(row.fields),
   complete = pickKnownFields,
 ): StoredRecord<S> {
-  const { id, deleted, add_time, last_modify_time, user_id, revision, owner_id } = row
-  const audit_status = fields.audit_status ?? row.audit_status
+  const { id, audit_status, deleted, add_time, last_modify_time, user_id, revision, owner_id } = row
   const base = { id, audit_status, is_recyclebin: deleted, add_time, last_modify_time, user_id }
-  const record: Record<string, any> = { ...complete(kind.defaults, fields), ...base, revision, owner_id }
+  const state = { revision, owner_id, has_correction: row.approval?.includes('"correction":') ? 1 : 0 }
+  const record: Record<string, any> = { ...complete(kind.defaults, fields), ...base, ...state }
   for (const name of kind.ledgerFields) record[name] = row[`ledger.${name}` as never]
   for (const list of kind.listFields)
     record[list] = record[list].map((each: object) => complete(kind.shape[list]!.defaultRow!, each))
@@ -86,10 +85,12 @@ export function parseApproval(row: Pick<RecordRow, 'approval'> | undefined): App
   return row?.approval ? JSON.parse(row.approval) : undefined
 }
 
-const pickStoredApproval = (
-  { steps, past, home, revocation, approved, corrector }: ApprovalHistory,
-  record: BaseRecord,
-): ApprovalHistory => ({ steps, past, home, revocation, ...(isPending(record) && { approved, corrector }) })
+/** Returns the part of an approval that is stored. Only an approved record can have a correction that waits. */
+function pickStoredApproval(approval: ApprovalHistory, record: BaseRecord): ApprovalHistory {
+  const { steps, past, home, revocation, correction, corrector } = approval
+  const isWaiting = correction && isApproved(record) && !record.is_recyclebin
+  return { steps, past, home, revocation, ...(isWaiting && { correction, corrector }) }
+}
 
 const noColumnValues = Object.fromEntries(fieldColumns.map((name) => [name, null])) as Record<
   FieldColumn,
@@ -113,38 +114,36 @@ function columnValues(kind: Kind, record: Record<string, unknown>): Record<Field
 const pickStoredFields = (kind: Kind, record: Record<string, unknown>): Record<string, unknown> =>
   omit(record, ...baseFields, ...kind.ledgerFields)
 
-/**
- * Converts a record to its row for the table `records`. Write the row with `upsertSql`.
- * - `inEffect`: the version of the record whose effects count. While a correction awaits approval, this is the approved one. The
- *   row contains its values, so that lists and reports show the same amounts as the ledgers.
- */
+/** Returns the stored fields that a correction changes. Later changes of other fields then reach the correction, too. */
+export const changedFields = (kind: Kind, approved: StoredRecord<any>, correction: StoredRecord<any>) =>
+  Object.fromEntries(
+    Object.entries(pickStoredFields(kind, correction)).filter(
+      ([name, value]) => !isDeepStrictEqual(value, approved[name]),
+    ),
+  )
+
+/** Converts a record to its row for the table `records`. Write the row with `upsertSql`. */
 export function toRow(
   bookId: number,
   kind: Kind,
   record: StoredRecord<any>,
   approval: ApprovalHistory | undefined,
-  inEffect: StoredRecord<any>,
 ) {
   const { id, audit_status, is_recyclebin: deleted, add_time, last_modify_time } = record
   const { user_id, revision, owner_id } = record
-  const lastSaved = pickStoredFields(kind, record)
-  const fields =
-    inEffect === record
-      ? lastSaved
-      : { ...pickStoredFields(kind, inEffect), audit_status, correction: lastSaved }
   return {
-    ...columnValues(kind, inEffect),
+    ...columnValues(kind, record),
     id,
     book: bookId,
     kind: kind.name,
     deleted,
-    audit_status: inEffect.audit_status,
+    audit_status,
     user_id,
     add_time,
     last_modify_time,
     revision,
     owner_id,
-    fields: JSON.stringify(fields),
+    fields: JSON.stringify(pickStoredFields(kind, record)),
     approval: approval ? JSON.stringify(pickStoredApproval(approval, record)) : null,
   }
 }

@@ -2,7 +2,6 @@ import type { Book } from './book'
 import { sql, type Db } from './database'
 import type { Field, Reference, Shape } from './fields'
 import { kinds, recordSearchText, type Kind } from './kind'
-import { parseLastSaved } from './recordRow'
 import { refuse } from './refusal'
 
 /** The fields of a record, or of a row in it. */
@@ -203,7 +202,7 @@ export function isReferenced(book: Book, kind: Kind, id: number): boolean {
   // In the table `mentions`, `record` references `named`.
   const found = sql(
     book.db,
-    `select kind, fields, approval ->> '$.approved' as approved from mentions cross join records on id = record
+    `select kind, fields, approval ->> '$.correction' as correction from mentions cross join records on id = record
      where named = ? and book = ? and deleted = 0 and id <> named and owner_id <> named
        and kind in (select value from json_each(?))`,
   ).iterate(id, book.id, JSON.stringify(referencing.map(({ name }) => name)))
@@ -214,13 +213,10 @@ export function isReferenced(book: Book, kind: Kind, id: number): boolean {
   return false
 }
 
-/**
- * Yields the references of a record, also those of its approved version. That version comes back if the correction of the
- * record is rejected.
- */
-function* referencesInVersions({ kind, approved, ...row }: ReferencingRow) {
-  const versions = [{ ...parseLastSaved(row), kind }, ...JSON.parse(approved || '[]')]
-  for (const version of versions) yield* referencesIn(kinds.get(version.kind)!.shape, version)
+/** Yields the references of a record, also those of a correction that awaits approval. */
+function* referencesInVersions({ kind, fields, correction }: ReferencingRow) {
+  for (const version of [fields, correction || '{}'])
+    yield* referencesIn(kinds.get(kind)!.shape, JSON.parse(version))
 }
 
 /**
@@ -242,7 +238,7 @@ export function* findBlockingReferences(
   )
   const staying = sql(
     db,
-    `select id, kind, fields, approval ->> '$.approved' as approved from records
+    `select id, kind, fields, approval ->> '$.correction' as correction from records
      where book = ? and deleted = 0 and id not in (${clearedIds})
        and id in (select record from mentions where named in (${clearedIds}))
        and kind in (select value from json_each(?))`,
@@ -309,8 +305,8 @@ interface ReferencingRow {
   id: number
   kind: string
   fields: string
-  /** The approved version as JSON, if a correction of the record awaits approval. Only some queries select it. */
-  approved?: string | null
+  /** The fields that a correction changes as JSON, if one awaits approval. Only some queries select it. */
+  correction?: string | null
 }
 
 /**
@@ -330,10 +326,9 @@ function updateReferencingRecords(
     const record = find.get(each, book.id, companyId) as (ReferencingRow & { approval?: string }) | undefined
     if (!record) continue
     const fields = JSON.parse(record.fields)
-    // The approved version, which comes back if a correction is rejected.
-    const approval = record.approval?.includes('"approved"') ? JSON.parse(record.approval) : undefined
+    const approval = record.approval?.includes('"correction":') ? JSON.parse(record.approval) : undefined
     let hasChanged = false
-    for (const object of objectsIn([fields, approval?.approved])) {
+    for (const object of objectsIn([fields, approval?.correction])) {
       const referencingKeys = Object.keys(object).filter(
         (key) => object[key] === id && isReferenceField(object, key),
       )

@@ -12,6 +12,10 @@ export const isApproved = ({ audit_status }: { audit_status: number }) =>
 export const isPending = ({ audit_status }: { audit_status: number }) =>
   audit_status === auditStatuses.pending
 
+/** Whether an approved version of a record is in effect, also if this is the correction that awaits approval beside it. */
+export const hasApprovedVersion = (record: { audit_status: number; has_correction: number }) =>
+  isApproved(record) || record.has_correction === 1
+
 /** What an approval is for (`workflow_type` in the settings, `audit_type` in the approval centre). */
 export const approvalCodes = {
   income: 1,

@@ -79,6 +79,37 @@ test('a contract is created, delivered in parts and paid, and its page shows the
   await expect(app.top).toContainText('应收余额: 30.00元')
 })
 
+test('a contract is delivered by its approved terms while a change of it awaits approval', async ({
+  app,
+  page,
+}) => {
+  const { userId } = await app.session()
+  const rules = { is_one_approve: 1, audit_mode: 1, audit_user_list: [{ user_id: userId, user_name: '' }] }
+  const audit_setting_list = [{ workflow_type: 3001, ...rules }]
+  await app.ask('UserService', 'SaveAuditSettingWithDeptProject', { audit_setting_list })
+  await app.ask('UserService', 'SaveCompanyInfo', { contract_audited_edit: 1 })
+  const { id: contractId } = await sign(app)
+  await ask(app, 'AuditContract', { contractId, auditType: 1 })
+
+  await app.open('agreementDetail', { contractId, contract_type: 1 })
+  await button(page, '编辑').click()
+  await button(page, /^1\. 花盆/).click()
+  await page.getByLabel('数量', { exact: true }).fill('30')
+  await page.getByRole('dialog').getByRole('button', { name: '保存' }).click()
+  await button(page, '保存并提交').click()
+  await app.skip()
+  await expect(app.top).toContainText('待审核')
+  await button(page, '交付').click()
+  await expect(app.top).toContainText('100 * 10')
+  await button(page, '交付').click()
+  await app.skip()
+  await expect(app.top).toContainText('交付完成')
+  await button(page, '通过').click()
+  await app.top.getByRole('button', { name: '确定' }).click()
+  await expect(app.toast).toHaveText('操作成功')
+  expect((await ask(app, 'GetContractInfo', { contractId })).ContactInfo.deliver_status_cn).toBe('交付中')
+})
+
 test('a stored contract keeps its lines and its entered amount, and a draft needs no approval', async ({
   app,
   page,

@@ -21,7 +21,7 @@ import {
   toReply,
   parsePage,
   keywordCondition,
-  approvalStatusText,
+  approvalStatusReply,
   approvalTrail,
   formatAmount,
   formatAmounts,
@@ -48,8 +48,9 @@ import { advanceTypes } from '../../records/money/advances'
 function toAdvanceReply(side: AdvanceSide, record: AdvanceRecord, book: Book) {
   const { kind, ledger, billSide } = side
   const add_type = findAddType(side, record)
-  const { date, detail, charge_amount, audit_status, id } = record
+  const { date, detail, charge_amount, id } = record
   const approval = book.approval(isBill(record) ? billSide.kind : kind, id)
+  const { status, status_cn } = approvalStatusReply(record)
   return {
     ...(isBill(record) ? toReply(billSide.kind, record) : toReply(kind, record)),
     add_type,
@@ -60,9 +61,9 @@ function toAdvanceReply(side: AdvanceSide, record: AdvanceRecord, book: Book) {
     charge_amount: formatAmount(charge_amount),
     prepayable_date: date,
     remark: detail,
-    status: audit_status,
+    status,
     // The approval status is empty if no approval was needed.
-    status_cn: audit_status !== auditStatuses.approved || approval ? approvalStatusText(record) : '',
+    status_cn: status !== auditStatuses.approved || approval ? status_cn : '',
   }
 }
 
@@ -250,7 +251,7 @@ function detail(side: AdvanceSide, id: string | undefined, context: Context) {
   const allowed = allowedActions(book, kind, record, hasRight, side.module)
   return {
     ...toAdvanceReply(side, record, book),
-    status_cn: approvalStatusText(record),
+    ...approvalStatusReply(record),
     // A bill has a category of its own, which its form needs.
     ...(isBill(record) && { category_name: record.category_name }),
     ...createCustomFieldFormatter(book)(record),

@@ -17,16 +17,17 @@ export type AdvanceRecord = Advance | Bill
 export const isBill = (record: AdvanceRecord): record is Bill => 'money' in record
 
 /**
- * Returns the record with this id from the list of advances, or undefined. The record is an operation on an advance, or a
- * bill that was paid from an advance. Deleted records are found, too.
+ * Returns the record with this id from the list of advances, with its correction if one awaits approval, or undefined. The record is
+ * an operation on an advance, or a bill that was paid from an advance. Deleted records are found, too.
  */
 export const findAdvanceRecord = (
   { kind, billSide }: AdvanceSide,
   id: string | number | undefined,
   book: Book,
 ): AdvanceRecord | undefined => {
-  const bill = book.find(billSide.kind, id, { includeDeleted: true })
-  return bill?.advance_type ? bill : book.find(kind, id, { includeDeleted: true })
+  const options = { includeDeleted: true, withCorrection: true }
+  const bill = book.find(billSide.kind, id, options)
+  return bill?.advance_type ? bill : book.find(kind, id, options)
 }
 /** Returns the code of the operation (`add_type`). For a bill, it is the operation that consumes the advance. */
 export const findAddType = ({ ledger }: AdvanceSide, record: AdvanceRecord): string =>

@@ -23,7 +23,6 @@ import {
   isAdministrator,
 } from '../../core'
 import { columnValue } from '../../core/kind'
-import { parseLastSaved } from '../../core/recordRow'
 
 // The approval center: lists the pending and the past decisions for all kinds of records.
 
@@ -51,24 +50,23 @@ interface Row {
   code: number
   revision: number
   add_time: string
-  fields: string
   user_name: string | null
   command?: string
   passed?: number
   waiting?: string
 }
 
-const recordColumns = `r.revision, r.add_time, r.fields,
+const recordColumns = `r.revision, r.add_time,
   (select ${displayNameSql('u')} from main.records u where u.id = r.user_id)
     as user_name`
 
 /** Converts a record into a row of the three lists. The amount is masked for users who can't see it. */
 function toApprovalRow(
-  { record, revision, code, add_time, fields, user_name }: Row,
+  { record, revision, code, add_time, user_name }: Row,
   type: ApprovalType,
   { book, user }: Context,
 ) {
-  const values = parseLastSaved({ fields })
+  const values = book.get(type.kind, record, { includeDeleted: true, withCorrection: true })
   const amount = columnValue(type.kind, values, 'amount')
   const date = columnValue(type.kind, values, 'date')
   const visibleAmount = () =>
@@ -216,9 +214,9 @@ export const FinanceService = {
           // If the record isn't pending for the user any more, `changed` makes the app reload the list.
           const [isPending] = book.query(`${pendingForUser} and record = @id`, { user: user.id, id })
           const changed = !isPending && { changed: id }
-          const { date = '', payee_name = '' } = (book.find(type.kind, id, { includeDeleted: true }) ??
-            {}) as Record<string, string>
-          const recordLabel = [typeName(type), date.slice(0, 10), payee_name].filter(Boolean).join(' ')
+          const record = book.find(type.kind, id, { includeDeleted: true, withCorrection: true })
+          const details = [String(record?.date ?? '').slice(0, 10), record?.payee_name]
+          const recordLabel = [typeName(type), ...details].filter(Boolean).join(' ')
           refuse(`${items.length > 1 ? `${recordLabel}：` : ''}${error.message}`, {
             ...changed,
             ...error.payload,

@@ -196,7 +196,9 @@ test('everything counts the approved version of a bill while its correction wait
   expect(figures()).toEqual(approved)
   rebuildAll(book.db)
   expect(figures()).toEqual(approved)
-  expect(book.get(income, incomeId)).toMatchObject({ money: 60, audit_status: 1 })
+  expect(book.get(income, incomeId)).toMatchObject({ money: 50, audit_status: 3 })
+  const withCorrection = { withCorrection: true }
+  expect(book.get(income, incomeId, withCorrection)).toMatchObject({ money: 60, audit_status: 1 })
   expect([1, 3].map(listed)).toEqual([[incomeId], []])
   expect(clerk.ask('UserService.GetTodoList').TodoList).toMatchObject([{ amount: '60.00' }])
   expect(() => book.remove(project, project_id)).toThrow('该项目已被使用')

@@ -18,7 +18,7 @@ import {
   parseList,
   normalizePhoneOrName,
   refuse,
-  approvalStatusText,
+  approvalStatusReply,
   approvalTrail,
 } from '../../core'
 import { employee } from '../../records/masterData/staff'
@@ -177,8 +177,7 @@ export const WorkflowService = {
         module_name: form.module_name,
         employee_name: form.employee_name,
         add_time: form.add_time,
-        status: form.audit_status,
-        status_cn: approvalStatusText(form),
+        ...approvalStatusReply(form),
       })),
       RecordCount: count,
     }
@@ -188,8 +187,8 @@ export const WorkflowService = {
     WorkflowInstanceInfo: {
       ...form,
       employee_id: form.user_id,
-      status: form.audit_status,
-      status_cn: form.is_recyclebin ? '已删除' : approvalStatusText(form),
+      ...approvalStatusReply(form),
+      ...(form.is_recyclebin && { status_cn: '已删除' }),
       ...approvalTrail(book.approval(workflowInstance, form.id)),
       action_list: allowedActions(book, workflowInstance, form, hasRight),
     },

@@ -41,7 +41,7 @@ test('a bill whose correction waits settles no debts that only the correction co
   finance('AuditIncome', { incomeId, auditType: verdicts.approved })
   finance('SaveIncome', { ...bill.income, incomeId, payee_id: other, money: 100 })
   const settle = { income_id: incomeId, cancellation_ids: debt, cancellation_amount: 100 }
-  expect(() => finance('ReceiveDebtByIncome', settle)).toThrow('该账单的更正待审核')
+  expect(() => finance('ReceiveDebtByIncome', settle)).toThrow('核销列表项总额不能大于可核销总额')
   finance('AuditIncome', { incomeId, auditType: verdicts.rejected })
   expect(balance(book, 'receivable', { item: debt }).amount).toBe(100)
 })
@@ -124,7 +124,33 @@ test('an update of the service removes former fields from both versions of a bil
   db.prepare("update records set fields = json_set(fields, '$.former_field', 7) where id = ?").run(incomeId)
   finance('SaveIncome', { ...bill.income, incomeId, money: 100 })
   rebuildAll(db)
-  const versions = [book.get(income, incomeId), book.get(income, incomeId, { inEffect: true })]
-  expect(versions).toMatchObject([100, 50].map((money) => ({ money, audit_status: auditStatuses.pending })))
+  const versions = [book.get(income, incomeId, { withCorrection: true }), book.get(income, incomeId)]
+  expect(versions).toMatchObject([{ money: 100 }, { money: 50 }])
   for (const version of versions) expect(version).not.toHaveProperty('former_field')
+})
+
+test('an update of the service keeps both versions of a bill, also if an older version has stored them', () => {
+  const { finance, requireApproval, bill, payee_id, book, db } = open()
+  requireApproval()
+  const { id: incomeId } = finance('SaveIncome', { ...bill.income, money: 50 })
+  finance('AuditIncome', { incomeId, auditType: verdicts.approved })
+  finance('SaveIncome', { ...bill.income, incomeId, money: 100 })
+  const read = () => [
+    book.get(income, incomeId),
+    book.get(income, incomeId, { withCorrection: true }),
+    db.prepare('select * from awaited where record = ?').all(incomeId),
+    finance('GetIncomeList', { payee_id, status: auditStatuses.pending }).IncomeList,
+  ]
+  const before = read()
+  expect(before).toMatchObject([{ money: 50 }, { money: 100 }, [{ now: 1 }], [{ money: '50.00' }]])
+  db.prepare(
+    `update records set
+       fields = json_set(fields, '$.audit_status', 1, '$.correction', json_patch(fields, approval -> '$.correction')),
+       approval = json_set(json_remove(approval, '$.correction'), '$.approved', json_array(json_object('id', id)))
+     where id = ?`,
+  ).run(incomeId)
+  rebuildAll(db)
+  expect(read()).toEqual(before)
+  finance('AuditIncome', { incomeId, auditType: verdicts.approved })
+  expect(book.get(income, incomeId).money).toBe(100)
 })

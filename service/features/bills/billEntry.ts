@@ -26,7 +26,7 @@ import {
   getSettlementSide,
 } from '../../records/money/billSettlement'
 import { counterparty } from '../../records/masterData/counterparties'
-import { awardPoints, recalculateBalanceAndPoints } from '../../records/members/balanceAndPoints'
+import { awardPoints } from '../../records/members/balanceAndPoints'
 
 /** Finds the debt that a new bill is made from, if both have the same counterparty. */
 function findRelatedDebt({ idField, kind }: BillSide, fields: RequestFields, book: Book): Debt | undefined {
@@ -115,7 +115,6 @@ function saveIncome(fields: RequestFields, context: Context) {
   const relation_type = isCashPayment ? `${billRelationTypes.memberPayment}` : requestedType
   const bill = save(context, billSides.income, { ...fields, relation_type })
   if (isCashPayment) awardPoints(book, bill, 'cash', bill.money)
-  else recalculateBalanceAndPoints(book, bill)
   return { id: bill.id }
 }
 

@@ -100,13 +100,13 @@ function toSettlementReply(context: Context, { ledger }: SettlementSide, bill: B
 }
 
 /** Returns what petty cash has paid of a bill. The id of the record is 0 if the user may not open it. */
-const listPettyCashUses = (context: Context, bill: Bill) =>
-  bill.petty_cash_list.length
-    ? context.book.getOwned(bill, pettyCashUse).map((use) => {
-        const { id, employee_id, money } = use
-        return { id: canOpen(context, pettyCashUse, use) ? id : 0, employee_id, money: formatAmount(money) }
-      })
-    : []
+function listPettyCashUses(context: Context, bill: Bill) {
+  const [use] = context.book.getOwned(bill, pettyCashUse)
+  const id = use && canOpen(context, pettyCashUse, use) ? use.id : 0
+  return bill.petty_cash_list
+    .filter(({ employee_id }) => employee_id) // 0 in copies from another book
+    .map(({ employee_id, money }) => ({ id, employee_id, money: formatAmount(money) }))
+}
 
 /** Returns the bill's id if an advance has paid it and the user may see it in the list of advances, else 0. */
 function visibleAdvanceId(

@@ -63,8 +63,7 @@ export const UserService = {
     return {
       SharedInfo: {
         company_name: context.settings.company_name,
-        // A correction is shown only after its approval.
-        ...describeForOthers(context, kind, context.book.versionInEffect(kind, record)),
+        ...describeForOthers(context, kind, record),
       },
     }
   }),

@@ -1,7 +1,6 @@
 import { customFieldChannels, definitionChannel } from '../../../src/shared/customFields'
 import { type Actions, type Context, adminAction, signedInAction } from '../../actions'
 import { kinds, moduleOf, refuse } from '../../core'
-import { parseLastSaved } from '../../core/recordRow'
 import { type CustomField, customField } from '../../records/masterData/customFields'
 import {
   type CustomFieldValues,
@@ -19,20 +18,21 @@ function findVisibleAnswers(
   { book, company, user, hasRight }: Context,
   id: string | undefined,
 ): CustomFieldValues {
-  const [record] = book.query<{ id: number; user_id: number; kind: string; fields: string }>(
-    `select id, user_id, kind, fields from records where id = @id and book in (@book, @company)`,
-    { id: Number(id) || 0, company: company.id },
-  )
+  const [found] = book.query<{ kind: string }>('select kind from records where id = @id', {
+    id: Number(id) || 0,
+  })
+  const kind = kinds.get(found?.kind ?? '')
+  const options = { includeDeleted: true, withCorrection: true }
+  const record = kind && (book.find(kind, id, options) ?? company.find(kind, id, options))
   if (!record) return {}
-  const fields = parseLastSaved(record)
-  const module = moduleOf(kinds.get(record.kind)!, fields)
+  const module = moduleOf(kind, record)
   // Bills that were paid from an advance can also be edited in the lists of advances.
-  const modulesOfRecord = fields.advance_type
+  const modulesOfRecord = record.advance_type
     ? [module, 'prereceivable_list' as const, 'prepayable_list' as const]
     : [module]
   const canSee = modulesOfRecord.some((name) => !name || hasRight(`${name}.view`) || hasRight(`${name}.edit`))
   if (!canSee && !book.isInvolved(record, user.id)) return {}
-  return fields.answers ?? {}
+  return (record.answers ?? {}) as CustomFieldValues
 }
 
 export const FinanceService = {

@@ -238,6 +238,8 @@ function openContracts(seed: number) {
     for (const side of sides) {
       for (const id of ids[side.name]) {
         const info = infoOf(id)
+        // While a correction awaits approval, the approved contract is still delivered and paid.
+        const agreed = book.get(side.contract.kind, id)
         const isInEffect = ({ audit_status }: { audit_status: number }) =>
           audit_status === 1 || audit_status === 3
         const orders = ordersOf(side, id).filter((each) => isInEffect(each) && each.order_status === 2)
@@ -250,25 +252,25 @@ function openContracts(seed: number) {
             .map(({ amount }) => amount),
         ]
         const of = info.contract_no
-        if (orders.length || booked.length) expect(info.audit_status, of).toBe(3)
-        if (isInEffect(info as never))
-          for (const { bill_id, quantity, ratio } of info.product_list as Reply[])
+        if (orders.length || booked.length) expect(agreed.audit_status, of).toBe(3)
+        if (isInEffect(agreed))
+          for (const { bill_id, quantity, ratio } of agreed.product_list)
             if (bill_id) toBuy.set(bill_id, toBuy.get(bill_id)! - quantity * ratio)
 
-        const open = Number(info.total_amount) - sumBy(booked, (amount) => amount)
+        const open = agreed.total_amount - sumBy(booked, (amount) => amount)
         expect(Number(info.amount_balance), `${of}: open`).toEqual(closeToSum(open))
         expect(open, of).toBeGreaterThan(-0.001)
         const rest = new Map<number, number>(
           infoOf(id, { is_deliver: 1 }).product_list.map((each: Reply) => [each.id, each.quantity]),
         )
-        for (const { id: place, quantity } of info.product_list as Reply[]) {
+        for (const { id: place, quantity } of agreed.product_list) {
           const lines = orders.flatMap(({ product_list }) => product_list)
           const gone = sumBy(
             lines.filter(({ contract_product_id }) => contract_product_id === place),
             (each) => each.quantity,
           )
           expect(rest.get(place) ?? 0, `${of}: left`).toEqual(
-            closeToSum(info.audit_status === 3 ? quantity - gone : 0),
+            closeToSum(agreed.audit_status === 3 ? quantity - gone : 0),
           )
           expect(gone, of).toBeLessThanOrEqual(quantity)
         }
@@ -346,7 +348,9 @@ function openContracts(seed: number) {
           payment: refusal(() => contracts('ContractPayment', { contractId, unpay_amount: 0.01 })),
           commission: refusal(() => contracts('GetContractProfitInfo', { contractId })),
         }
-        for (const [flag, refused] of Object.entries(told))
+        // A correction may ask for less than what was delivered or booked since.
+        const isOutdated = (refused: string) => /^(交付数量不能大于|该合同已处理财务)/.test(refused)
+        for (const [flag, refused] of Object.entries(told).filter(([, text]) => !isOutdated(text)))
           expect(can[flag], `${flag} of ${contract_no}: ${refused}`).toBe(refused ? '0' : '1')
       }
   }

@@ -4,7 +4,8 @@ import { rebuildAll } from '../../core/rebuild'
 import type { Ask, Reply } from '../../testing'
 import { customField } from '../../records/masterData/customFields'
 import { product } from '../../records/goods/products'
-import { counterparty, subUnit } from '../../records/masterData/counterparties'
+import { subUnit } from '../../records/masterData/counterparties'
+import { employee } from '../../records/masterData/staff'
 import { receivable } from '../../records/money/debts'
 import { openShop } from '../trade/shop.testing'
 
@@ -298,76 +299,124 @@ test('the last delivery charges the rest of a contract, also if its total or the
   expect([half, deliverNext()]).toEqual([500, 500])
 })
 
-test('the rest of an approved contract can be cancelled after a delivery, if the company allows changes', () => {
-  const { ask, addUser, book, sign, service, info, stock, head } = openWithContract()
-  const user_list = [{ user_id: book.actor.user.id, user_name: '', audit_user_group_id: 0 }]
-  const setting = { workflow_type: 3001, audit_mode: 1, audit_user_list: user_list }
-  const { id: settingId } = book.save(auditSetting, setting)
-  const contractId = sign({ discount_amount: 0 })
-  service('AuditContract', { contractId, auditType: 1 })
-  const [due] = info({ contractId, is_deliver: 1 }).product_list
-  const product_data = [{ ...due, id: 0, contract_product_id: due.id, quantity: 4 }]
-  stock('SaveSales', { op_type: 1, ...head, contract_id: contractId, product_data })
-  const reduce = (quantity: number) =>
-    service('SaveContract', { contractId, status: 1, product_data: [{ ...due, quantity }] })
-  expect(() => reduce(4)).toThrow('该合同已审核,不能修改或删除')
-  ask('UserService.SaveCompanyInfo', { contract_audited_edit: 1 })
-  expect(() => reduce(3)).toThrow('交付数量不能大于合同数量')
-  reduce(4)
-  expect(info({ contractId })).toMatchObject({ deliver_status: 4, amount_balance: '45.20' })
-
-  // What the approvers haven't seen needs their approval: more money, or another customer.
-  const payee_id = book.save(counterparty, { customer_name: '王五' }).id
+test('a delivered contract stays in effect until all of its approvers have agreed to a change', () => {
+  const { ask, addUser, book, sign, service, info, stock, head, paid } = openWithContract()
   const clerk = addUser(rightsFor(['contract_list1'], ['edit']))
-  const change = (as: Ask, quantity: number, fields: object = {}) =>
-    service('SaveContract', { contractId, status: 1, ...fields, product_data: [{ ...due, quantity }] }, as)
-  expect(() => change(clerk.ask, 4000)).toThrow('须由审核人修改')
-  expect(() => change(clerk.ask, 4, { payee_id })).toThrow('须由审核人修改')
-  change(clerk.ask, 4, { remark: '已电话确认' })
-  change(ask, 5)
-  expect(info({ contractId })).toMatchObject({ total_amount: '56.50', remark: '已电话确认' })
-  const both = [...user_list, { ...user_list[0]!, user_id: clerk.id }]
-  book.save(auditSetting, { is_one_approve: 2, audit_user_list: both }, settingId)
-  expect(() => change(ask, 6)).toThrow('须由审核人修改')
+  const audit_user_list = [book.actor.user.id, clerk.id].map((user_id) => ({
+    user_id,
+    user_name: '',
+    audit_user_group_id: 0,
+  }))
+  book.save(auditSetting, { workflow_type: 3001, audit_mode: 1, is_one_approve: 2, audit_user_list })
+  const contractId = sign({ discount_amount: 0 })
+  const decide = (auditType: number, ...approvers: Ask[]) => {
+    for (const approver of approvers) service('AuditContract', { contractId, auditType }, approver)
+  }
+  decide(1, ask, clerk.ask)
+  const due = () => info({ contractId, is_deliver: 1 }).product_list[0]
+  const deliver = (quantity: number) => {
+    const product_data = [{ ...due(), id: 0, contract_product_id: due().id, quantity }]
+    stock('SaveSales', { op_type: 1, ...head, contract_id: contractId, product_data })
+  }
+  const change = (quantity: number) =>
+    service('SaveContract', { contractId, status: 1, product_data: [{ ...agreed, quantity }] }, clerk.ask)
+  const agreed = due()
+  deliver(4)
+  expect(() => change(20)).toThrow('该合同已审核,不能修改或删除')
+  ask('UserService.SaveCompanyInfo', { contract_audited_edit: 1 })
+  expect(() => change(3)).toThrow('交付数量不能大于合同数量')
+
+  // Meanwhile the approved contract is delivered and paid.
+  change(20)
+  const [listed] = service('GetContractList', { contract_type: 1 }).ContractList
+  expect(listed).toMatchObject({ quantity: 10, status_cn: '待审核', deliver_status: 3 })
+  expect(info({ contractId })).toMatchObject({
+    quantity: 20,
+    status_cn: '待审核',
+    amount_balance: '113.00',
+    action_list: { audit: '1', edit: '1', delete: '0', sales_deliver: '1', payment: '1' },
+  })
+  expect(due().quantity).toBe(6)
+  deliver(2)
+  service('ContractPayment', { contractId, ...paid(0), pay_amount: 13 })
+  decide(1, ask)
+  expect(due().quantity).toBe(4)
+  decide(1, clerk.ask)
+  expect(info({ contractId })).toMatchObject({ status_cn: '已审核', amount_balance: '213.00' })
+  expect(due().quantity).toBe(14)
+
+  // A rejected change leaves the contract as it was. The rest can be cancelled.
+  change(6)
+  decide(2, ask)
+  expect(due().quantity).toBe(14)
+  change(6)
+  decide(1, ask, clerk.ask)
+  expect(info({ contractId })).toMatchObject({ deliver_status: 4, amount_balance: '54.80' })
+  const draft = { contractId, status: 0, product_data: [agreed] }
+  expect(() => service('SaveContract', draft)).toThrow('不能改为草稿')
   expect(() => service('DeleteContract', { contractId })).toThrow()
 })
 
-test('after its only delivery was taken back, a changed contract needs approval like a new one', () => {
+test('after its only delivery was taken back, a contract can be delivered again while a change of it awaits approval', () => {
   const { book, service, stock, sale, info, deliver, id: contractId } = openWithContract()
   const salesId = deliver(4)
   const user_list = [{ user_id: book.actor.user.id, user_name: '', audit_user_group_id: 0 }]
   book.save(auditSetting, { workflow_type: 3001, audit_mode: 1, audit_user_list: user_list })
-  const statusAfter = (remark: string) => {
-    service('SaveContract', { contractId, status: 1, remark, product_data: info().product_list })
-    return info().audit_status
-  }
-  expect(statusAfter('已发货')).toBe(3)
   stock('RevokeSales', { salesId })
   expect(info().action_list.delete).toBe('0') // the order still needs it
-  expect(statusAfter('改期')).toBe(1)
-
-  const deliverAgain = () => stock('SaveSales', { salesId, product_data: sale(salesId).product_list })
-  expect(deliverAgain).toThrow('该合同尚未审核通过,不能交付')
-  service('AuditContract', { contractId, auditType: 1 })
-  deliverAgain()
+  const change = { contractId, status: 1, remark: '改期', product_data: info().product_list }
+  service('SaveContract', change)
+  expect(info()).toMatchObject({ audit_status: 1, remark: '改期' })
+  stock('SaveSales', { salesId, product_data: sale(salesId).product_list })
   expect(info().deliver_quantity).toBe(4)
+  service('AuditContract', { contractId, auditType: 2 })
+  expect(info()).toMatchObject({ audit_status: 3, remark: '', deliver_quantity: 4 })
+  // Nobody has approved the contract itself, so it can be changed again.
+  service('SaveContract', change)
 })
 
-test('a purchase contract that is partly paid costs no more than its approvers have agreed to', () => {
-  const { ask, addUser, book, sign, service, info, line, paid, typed } = openWithContract()
+test('a purchase contract can cost more or less once it is partly paid, but no less than was paid', () => {
+  const { ask, book, sign, service, info, line, paid, typed } = openWithContract()
   const user_list = [{ user_id: book.actor.user.id, user_name: '', audit_user_group_id: 0 }]
   book.save(auditSetting, { workflow_type: 3002, audit_mode: 1, audit_user_list: user_list })
   ask('UserService.SaveCompanyInfo', { contract_audited_edit: 1 })
   const contractId = sign({ contract_type: 2, discount_amount: 0, product_data: [line(10)] })
-  service('AuditContract', { contractId, auditType: 1 })
-  service('ContractPayment', { contractId, ...paid(0), category_id: typed('expendituretype'), pay_amount: 1 })
+  const approve = () => service('AuditContract', { contractId, auditType: 1 })
+  approve()
+  service('ContractPayment', {
+    contractId,
+    ...paid(0),
+    category_id: typed('expendituretype'),
+    pay_amount: 15,
+  })
   const [agreed] = info({ contractId }).product_list
-  const clerk = addUser(rightsFor(['contract_list2'], ['edit']))
-  const change = (quantity: number) =>
-    service('SaveContract', { contractId, status: 1, product_data: [{ ...agreed, quantity }] }, clerk.ask)
-  expect(() => change(1000)).toThrow('须由审核人修改')
-  change(9)
-  expect(info({ contractId })).toMatchObject({ total_amount: '90.00', amount_balance: '89.00' })
+  const balanceAfter = (quantity: number) => {
+    service('SaveContract', { contractId, status: 1, product_data: [{ ...agreed, quantity }] })
+    approve()
+    return info({ contractId }).amount_balance
+  }
+  expect([1000, 2].map(balanceAfter)).toEqual(['9985.00', '5.00'])
+  expect(() => balanceAfter(1)).toThrow('该合同已处理财务15.00')
+})
+
+test('commissions of a contract change when its correction is approved', () => {
+  const { book, pot, ask, service, info, deliver, id: contractId } = openWithContract()
+  const employee_id = book.save(employee, { real_name: '周禾' }).id
+  const audit_user_list = [{ user_id: book.actor.user.id, user_name: '', audit_user_group_id: 0 }]
+  book.save(auditSetting, { workflow_type: 3001, audit_mode: 1, audit_user_list })
+  book.patch(product, pot, { sales_commission_rate: 10 })
+  deliver(4)
+  const commissions = () =>
+    ask('StockService.GetCommissionToPayList', { pageSize: 9, pageIndex: 1 }).CommissionList.map(
+      ({ amount }: Reply) => Number(amount),
+    )
+  const before = commissions()
+  const [line] = info().product_list
+  const product_data = [{ ...line, sale_price: 20 }]
+  service('SaveContract', { contractId, status: 1, employee_id, product_data })
+  expect(commissions()).toEqual(before)
+  service('AuditContract', { contractId, auditType: 1 })
+  expect(commissions()).toEqual([9.04])
 })
 
 test('a contract of an older version keeps the cost that a user has entered', () => {

@@ -1,4 +1,4 @@
-import { auditDecisions, auditStatuses, isApproved } from '../../../src/shared/approvals'
+import { auditStatuses, hasApprovedVersion, isApproved } from '../../../src/shared/approvals'
 import {
   contractAmountTypes,
   documentTypes,
@@ -22,8 +22,6 @@ import {
   type RequestFields,
   type Right,
   allowedActions,
-  approveOrReject,
-  canDecide,
   toLinkRow,
   balance,
   isReservedForCreator,
@@ -40,8 +38,6 @@ import {
   createCustomFieldFormatter,
   requireUniqueCustomFields,
 } from '../../records/masterData/customFieldValues'
-import { updateCommissions } from '../../records/deals/commissions'
-import { updateContractCommissions, updateDeliveryCommissions } from '../../records/deals/contractCommissions'
 import { canSendAmounts } from '../../records/deals/dealLinks'
 import { divideContractAmount } from '../../records/deals/contractDelivery'
 import { type Contract, type ContractLine, hasDeliveriesOrBills } from '../../records/deals/contracts'
@@ -67,7 +63,7 @@ function saveContract({ book }: Context, { contractId, product_data, ...fields }
   const side =
     Number(contractId) > 0 ? getContractSide(book, contractId) : parseContractSide(fields.contract_type)
   const { kind } = side.contract
-  const stored = Number(contractId) > 0 ? book.get(kind, contractId) : undefined
+  const stored = Number(contractId) > 0 ? book.get(kind, contractId, { withCorrection: true }) : undefined
   const product_list = parseList(product_data ?? '', 'product_data').map((requestLine) => {
     const { bill_id: _, ...line } = requestLine
     // A stored line keeps its references, whatever the form sends.
@@ -78,13 +74,8 @@ function saveContract({ book }: Context, { contractId, product_data, ...fields }
     ? collectPriceChanges(book, stored, product_list, 'sale_price')
     : undefined
   const hasNewChanges = priceChanges && priceChanges.length > stored!.quoted_price_list.length
-  const isInUse = !!stored && isApproved(stored) && hasDeliveriesOrBills(book, stored)
-  let saved = book.save(kind, { ...fields, product_list }, stored?.id, {
+  const saved = book.save(kind, { ...fields, product_list }, stored?.id, {
     draft: fields.status === String(contractSaveStatuses.draft),
-    // A contract that awaits approval has nothing to deliver or to pay. So one in use stays approved, as long as it costs no more
-    // than its approvers have agreed to, and has the same counterparty.
-    keepsApproval: ({ total_amount, payee_id }) =>
-      isInUse && total_amount <= stored.total_amount && payee_id === stored.payee_id,
     serverOnly: {
       contract_no: stored?.contract_no ?? book.nextNumber('HT'),
       // Undefined fields stay as they were.
@@ -92,18 +83,9 @@ function saveContract({ book }: Context, { contractId, product_data, ...fields }
       quote_status: hasNewChanges ? quoteStatuses.changed : undefined,
     },
   })
-  // Otherwise an approver who changes it has to approve it at once.
-  if (isInUse && canDecide(book.approval(kind, saved.id), book.actor.user.id))
-    saved = approveOrReject(book, kind, saved.id, { auditType: String(auditDecisions.approve) })
-  if (!isApproved(saved) && hasDeliveriesOrBills(book, saved))
-    refuse(
-      '该合同已交付或已处理财务,不能改为草稿。增加金额或更换来往单位须由审核人修改,需多人审核时请另建合同',
-    )
+  if (!hasApprovedVersion(saved) && hasDeliveriesOrBills(book, saved))
+    refuse('该合同已交付或已处理财务,不能改为草稿')
   requireUniqueCustomFields(book, kind, saved)
-  if (side === tradeSides.sales) {
-    updateContractCommissions(book, saved)
-    updateDeliveryCommissions(book, saved)
-  } else updateCommissions(book, saved, { number: saved.contract_no })
   return { id: saved.id }
 }
 
@@ -229,13 +211,15 @@ const deliveryLists = { sales: 'sale_list', purchase: 'purchase_list' } as const
 function toDetailReply(side: TradeSide, contract: Contract, context: Context, { is_deliver }: RequestFields) {
   const { book, hasRight } = context
   const { kind, module } = side.contract
+  // The approved contract is delivered and paid, also while a correction awaits approval.
+  const agreed = book.get(kind, contract.id, { includeDeleted: true })
   // The form for a delivery starts with what isn't delivered yet.
   const isForDelivery = is_deliver === '1'
   const { channel_source_id, employee_id } = kind.shape
   const shownContract = isForDelivery
     ? {
-        ...omitUnavailableReferences(book, { channel_source_id, employee_id }, contract),
-        ...getUndelivered(book, side, contract),
+        ...omitUnavailableReferences(book, { channel_source_id, employee_id }, agreed),
+        ...getUndelivered(book, side, agreed),
       }
     : contract
   const ofContract = { where: { contract_id: contract.id }, order: 'id' } as const
@@ -248,7 +232,7 @@ function toDetailReply(side: TradeSide, contract: Contract, context: Context, { 
   const allowed = allowedActions(book, kind, contract, hasRight)
   const hasDeliveriesOrMoney = hasDeliveriesOrBills(book, contract)
   const flag = (isAllowed: boolean) => (isAllowed && !contract.is_recyclebin ? '1' : '0')
-  const canDeliver = flag(isApproved(contract) && contract.goods_balance > 0 && hasRight(`${module}.edit`))
+  const canDeliver = flag(isApproved(agreed) && agreed.goods_balance > 0 && hasRight(`${module}.edit`))
   const reply = {
     ...toContractReply(shownContract),
     amount: formatAmount(money.paid),
@@ -271,7 +255,7 @@ function toDetailReply(side: TradeSide, contract: Contract, context: Context, { 
       delete: flag(allowed.delete === '1' && !book.isInUse(kind, contract.id)),
       sales_deliver: side === tradeSides.sales ? canDeliver : '0',
       purchase_deliver: side === tradeSides.purchase ? canDeliver : '0',
-      payment: flag(isApproved(contract) && contract.amount_balance > 0 && hasRight(`${module}.payment`)),
+      payment: flag(isApproved(agreed) && agreed.amount_balance > 0 && hasRight(`${module}.payment`)),
       commission: flag(isApproved(contract) && canSeeProfit(context, module)),
       ...allowedProfitActions(context, module, kind, contract),
       quote: flag(

@@ -14,7 +14,7 @@ import {
   refuse,
   round,
   toReply,
-  approvalStatusText,
+  approvalStatusReply,
   approvalTrail,
   formatAmount,
 } from '../../core'
@@ -49,8 +49,7 @@ const toBillReply = (kind: BillKind, bill: ShareholderBill, context: Context) =>
     ...toReply(kind, bill),
     category_name: investmentTitles[bill.category_id] ?? '',
     user_name: creatorName(context.company, bill),
-    status: bill.audit_status,
-    status_cn: approvalStatusText(bill),
+    ...approvalStatusReply(bill),
     ...createCustomFieldFormatter(context.book)(bill),
   }
 }

@@ -88,7 +88,7 @@ const toPointsEntryReply = (entry: CreditEntry) => ({
  * Returns the bill that owns an entry, if any, and what the user may do with the entry. A recharge is deleted with its bill.
  */
 function ownerBillFields({ book, hasRight }: Context, entry: BalanceEntry) {
-  const bill = book.withHiddenRecords.find(income, entry.owner_id)
+  const bill = book.withHiddenRecords.find(income, entry.owner_id, { withCorrection: true })
   return {
     income_id: bill?.id ?? 0,
     action_list: bill
@@ -164,7 +164,7 @@ export const MemberService = {
   GetAccountInfo: actionWithRight(
     ['account_flow.view', 'recharge_list.view', 'consume_list.view', ...memberServiceRights],
     ({ accountId }, context) => {
-      const entry = context.book.get(memberBalance, accountId, { inEffect: true })
+      const entry = context.book.get(memberBalance, accountId)
       const user_name = creatorName(context.company, entry)
       return {
         AccountInfo: {
@@ -179,7 +179,7 @@ export const MemberService = {
   GetIntegralInfo: actionWithRight(
     ['integral_flow.view', 'consume_list.view', ...memberServiceRights],
     ({ integralId }, { book, company, hasRight }) => {
-      const entry = book.get(memberCredit, integralId, { inEffect: true })
+      const entry = book.get(memberCredit, integralId)
       const action_list = allowedActions(book, memberCredit, entry, hasRight)
       return {
         IntegralInfo: { ...toPointsEntryReply(entry), user_name: creatorName(company, entry), action_list },

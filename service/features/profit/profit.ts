@@ -83,7 +83,8 @@ const contractConfig: DealConfig = {
   module: ({ contractId }, book) => getContractSide(book, contractId).contract.module,
   findDeal({ contractId }, book) {
     const { name, contract } = getContractSide(book, contractId)
-    const record = book.get(contract.kind, contractId)
+    // A correction that awaits approval has the lines whose costs and commissions users would enter.
+    const record = book.get(contract.kind, contractId, { withCorrection: true })
     return {
       kind: contract.kind,
       record,

@@ -1,4 +1,4 @@
-import { auditStatuses, isApproved, isPending } from '../../../src/shared/approvals'
+import { auditStatuses, hasApprovedVersion } from '../../../src/shared/approvals'
 import { debtSideCodes, settlingBillStatuses } from '../../../src/shared/debts'
 import { type Actions, type Context, approvalActions, actionWithRight, viewAction } from '../../actions'
 import {
@@ -173,7 +173,7 @@ function listDebtActions(
   const allowed = allowedActions(book, kind, debt, hasRight)
   const settlements = findLinked(book.withHiddenRecords, debt, ledger)
   const isPartlySettled = settlements.length > 0
-  const isOpen = isApproved(debt) && debt.amount_balance !== 0
+  const isOpen = hasApprovedVersion(debt) && debt.amount_balance !== 0
   const hasRightToSettle = hasRight(`${billKind}_list.add`) || rightsToSettleDebt(debt, book).some(hasRight)
   const canSettle = isOpen && amountToSettle !== 0 && hasRightToSettle
   const isOffsetCredit = settlements.some(({ record }) => record.credit_id === debt.id)
@@ -182,7 +182,7 @@ function listDebtActions(
     ...allowed,
     // A debt that is partly settled keeps its counterparty, and can't be reset to await approval.
     edit: flag(allowed.edit === '1' && !isPartlySettled),
-    correction: flag(allowed.edit === '1' && isPartlySettled && !book.approval(kind, debt.id)),
+    correction: flag(allowed.edit === '1' && isPartlySettled),
     delete: flag(allowed.delete === '1' && !isPartlySettled),
     change_status: flag(allowed.change_status === '1' && !isPartlySettled),
     // Income settles receivables, expenses settle payables.
@@ -217,20 +217,20 @@ function listSettlingBills(side: DebtSide, fields: RequestFields, book: Book) {
   const formatCustomFields = createCustomFieldFormatter(book)
   return {
     rows: records.map(({ id }) => {
-      const bill = book.get(bills.kind, id, { inEffect: true })
+      const bill = book.get(bills.kind, id)
       const { attribute } = formatCustomFields(bill)
       const row = { ...toBillReply(bills, bill), remark: bill.detail, attribute }
-      return party ? row : { ...row, status: statusInListOfAll(bill) }
+      return party ? row : { ...row, status: statusesInListOfAll[row.status] ?? 0 }
     }),
     RecordCount: records[0]?.count ?? 0,
     ...debtTotalsReply(side, book, { where: { payee_id: party || '' } }),
   }
 }
 
-/** Returns the `status` of a bill in the list for all counterparties. */
-function statusInListOfAll(bill: { audit_status: number }): number {
-  if (isPending(bill)) return settlingBillStatuses.pending
-  return isApproved(bill) ? settlingBillStatuses.approved : 0
+/** The `status` of a bill in the list for all counterparties, by its approval status. */
+const statusesInListOfAll: Record<number, number> = {
+  [auditStatuses.pending]: settlingBillStatuses.pending,
+  [auditStatuses.approved]: settlingBillStatuses.approved,
 }
 
 /** Lists write-offs, also those made by bills: of one counterparty, or of one project. */

@@ -247,9 +247,18 @@ test.each(sideNames)("a debt that awaits approval isn't in any balance (%s)", (n
   ask(side.audit, { [side.id]: id, auditType: 1 })
   expect(sums(ask(side.list))).toEqual(['800.00', '0.00', '800.00'])
   pay(id, 100)
-  // The debt would no longer be booked, nor what has settled it.
-  expect(info(id).action_list).toMatchObject({ edit: '0', correction: '0', change_status: '0' })
-  expect(() => owe(900, { [side.id]: id })).toThrow('已核销100.00')
+
+  // A correction has to be approved, too. Until then the approved amount is owed, and can be paid.
+  expect(info(id).action_list).toMatchObject({ edit: '0', correction: '1', change_status: '0' })
+  expect(() => owe(90, { [side.id]: id })).toThrow('已核销100.00')
+  expect(() => owe(900, { [side.id]: id, category_id: 0 })).toThrow(`请选择${side.title}类型`)
+  owe(900, { [side.id]: id })
+  expect(info(id)).toMatchObject({ amount: '900.00', audit_status_cn: '待审核', action_list: { audit: '1' } })
+  expect(ask(side.list)[side.rows][0]).toMatchObject({ amount: '800.00', audit_status_cn: '待审核' })
+  pay(id, 50)
+  expect(sums(ask(side.list))).toEqual(['800.00', '150.00', '650.00'])
+  ask(side.audit, { [side.id]: id, auditType: 1 })
+  expect(sums(ask(side.list))).toEqual(['900.00', '150.00', '750.00'])
 })
 
 test.each(sideNames)(

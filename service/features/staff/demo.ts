@@ -9,9 +9,8 @@ import { expenditure } from '../../records/money/bills'
 import { category } from '../../records/masterData/categories'
 import { project } from '../../records/masterData/projects'
 import { type ExpenseClaim, reimbursement } from '../../records/money/expenseClaims'
-import { requirePayableClaim } from '../../records/money/claimPayment'
 import { employee } from '../../records/masterData/staff'
-import { fundApply, loan, pettyCash, recordPettyCashUse } from '../../records/money/loans'
+import { fundApply, loan, pettyCash } from '../../records/money/loans'
 import { commission } from '../../records/deals/commissions'
 import { payroll } from '../../records/production/wages'
 
@@ -190,6 +189,5 @@ function payClaim(
     relation_id,
     relation_type: billRelationTypes.expenseClaim,
   }
-  const payment = book.save(expenditure, { ...bill, ...billFields })
-  recordPettyCashUse(book, payment, requirePayableClaim(book, payment).employee_id)
+  book.save(expenditure, { ...bill, ...billFields })
 }

@@ -23,7 +23,7 @@ import {
   toReply,
   parsePage,
   keywordCondition,
-  approvalStatusText,
+  approvalStatusReply,
   approvalTrail,
   formatAmount,
 } from '../../core'
@@ -146,8 +146,7 @@ const toLoanReply = (record: Loan) => ({
   ...toReply(loan, record),
   category_name: loanCategories[record.category_id]?.name ?? '',
   detail: '', // the remark contains everything
-  status: record.audit_status,
-  status_cn: approvalStatusText(record),
+  ...approvalStatusReply(record),
 })
 
 interface EmployeeBalance {
@@ -203,7 +202,7 @@ function listEmployeeBalances({ ledger }: LoanConfig, fields: RequestFields, boo
 function getLoanDetail({ kinds, module }: LoanConfig, id: string | undefined, context: Context) {
   const { book, company, hasRight, requireRight, user } = context
   const kind = kinds.find((each) => book.find(each, id, { includeDeleted: true }))
-  const record = kind && book.get(kind, id, { includeDeleted: true })
+  const record = kind && book.get(kind, id, { includeDeleted: true, withCorrection: true })
   // The creator and the approvers of a record can see it without the right.
   if (!record || !book.isInvolved(record, user.id)) requireRight(`${module}.view`)
   if (!record) refuse('数据不存在或已被删除')
@@ -233,7 +232,8 @@ function saveLoan(
   { book }: Context,
 ) {
   const isNew = !(Number(loanId) > 0)
-  const storedRecord = isNew ? undefined : book.find(kind, loanId, { includeDeleted: true })
+  const options = { includeDeleted: true, withCorrection: true }
+  const storedRecord = isNew ? undefined : book.find(kind, loanId, options)
   // A new record can pay out what an employee has requested.
   const fundRequest = isNew && Number(fields.relation_id) > 0 && book.get(fundApply, fields.relation_id)
   if (fundRequest && (!isApproved(fundRequest) || fundRequest.fund_type !== loan_type))

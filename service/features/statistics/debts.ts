@@ -141,7 +141,7 @@ function listOpenDebts({ kind }: DebtSide, fields: RequestFields, { book, today 
   return {
     RecordCount: rows[0]?.count ?? 0,
     rows: rows.map(({ id, due, open }) => {
-      const { payee_name, category_name, amount, remark } = book.get(kind, id, { inEffect: true })
+      const { payee_name, category_name, amount, remark } = book.get(kind, id)
       const millisecondsPerDay = 86_400_000
       const daysSinceDue = due ? (Date.parse(today) - Date.parse(due.slice(0, 10))) / millisecondsPerDay : 0
       return {

@@ -26,9 +26,7 @@ import {
 import { snapshotPoints } from '../../records/members/balanceAndPoints'
 import { deleteCardEntries, parseCardPayment, updateMemberCard } from '../../records/members/cardPayment'
 import { keepGoodsOfOpenOrder, putBackGoods } from '../../records/goods/stockSteps'
-import { expenditure } from '../../records/money/bills'
 import { offsetCredits, releaseFromOffsets } from '../../records/money/credits'
-import { recordPettyCashUse } from '../../records/money/loans'
 
 // Closes documents, that is, books their money and moves their goods, and reopens them. The document owns all records that
 // this creates. When it is reopened, they are deleted. Goods stay out if a stock step moved them, or if they were sold meanwhile.
@@ -68,8 +66,7 @@ export function closeDocument(
     isMemberSale && bill.paytype_id > 0 ? { ...bill, relation_type: billRelationTypes.memberPayment } : bill,
   )
 
-  for (const bill of book.replaceOwned(document, bills.kind, newBills))
-    if (bills.kind === expenditure) recordPettyCashUse(book, bill)
+  book.replaceOwned(document, bills.kind, newBills)
   const [debt] = book.replaceOwned(document, debts.kind, newRecords.debts)
   if (debt) {
     // What is owed for returned goods first reduces the debt of the original document, or those of its contract.

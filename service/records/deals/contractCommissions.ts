@@ -1,6 +1,6 @@
 import { auditStatuses } from '../../../src/shared/approvals'
 import { documentTypes, orderStatuses } from '../../../src/shared/documents'
-import { type Book, findPeriodLock, pickFields, round } from '../../core'
+import { type Book, defineDependents, findPeriodLock, pickFields, round } from '../../core'
 import { isKeptInStock } from '../goods/stockLedger'
 import {
   type LineCommissions,
@@ -9,13 +9,21 @@ import {
   listManualCommissions,
   updateCommissions,
 } from './commissions'
-import { type Contract, type ContractLine } from './contracts'
+import { type Contract, type ContractLine, purchaseContract, salesContract } from './contracts'
 import { type Document, type DocumentLine, sales } from './documents'
 import { findAllSalesReturns, updateReturns } from './returnedSales'
 
 // Commissions of sales contracts. The lines of a contract contain their amounts. Employees earn them for services with the
 // approval of the contract, and for goods with the orders that deliver the contract: each order earns its share. Commissions that
 // users enter for the whole contract belong to the contract.
+
+defineDependents(salesContract, (contract, book) => {
+  updateContractCommissions(book, contract)
+  updateDeliveryCommissions(book, contract)
+})
+defineDependents(purchaseContract, (deal, book) =>
+  updateCommissions(book, deal, { number: deal.contract_no }),
+)
 
 /**
  * Saves the commissions that belong to a sales contract itself. Call `updateDeliveryCommissions` afterwards if the lines of the

@@ -1,6 +1,6 @@
-import { auditStatuses } from '../../../src/shared/approvals'
+import { auditStatuses, hasApprovedVersion, isPending } from '../../../src/shared/approvals'
 import { deliveryStatuses } from '../../../src/shared/documents'
-import { type Book, omit, round, toReply, approvalStatusText, formatAmount } from '../../core'
+import { type Book, omit, round, toReply, approvalStatusReply, formatAmount } from '../../core'
 import { type Contract, openContractAmount, salesContract } from './contracts'
 import { type TradeSide, tradeSides } from './tradeSides'
 
@@ -11,9 +11,10 @@ const statusTexts: Record<number, string> = {
   [deliveryStatuses.partial]: '交付中',
   [deliveryStatuses.done]: '交付完成',
 }
-const deliveryStatus = ({ audit_status, goods_delivered, goods_balance }: Contract) => {
-  if (audit_status !== auditStatuses.approved)
-    return audit_status === auditStatuses.pending ? deliveryStatuses.inApproval : deliveryStatuses.tentative
+const deliveryStatus = (contract: Contract) => {
+  const { goods_delivered, goods_balance } = contract
+  if (!hasApprovedVersion(contract))
+    return isPending(contract) ? deliveryStatuses.inApproval : deliveryStatuses.tentative
   if (!goods_delivered) return deliveryStatuses.notStarted
   return goods_balance ? deliveryStatuses.partial : deliveryStatuses.done
 }
@@ -62,8 +63,7 @@ export function toContractReply(contract: Contract) {
     ...toReply(salesContract, head),
     amount_balance: formatAmount(openContractAmount(contract)),
     deliver_quantity: round(-contract.goods_delivered, 6), // the field is negative
-    status: contract.audit_status,
-    status_cn: approvalStatusText(contract),
+    ...approvalStatusReply(contract),
     deliver_status,
     deliver_status_cn: statusTexts[deliver_status]!,
     quote_status_cn: quoteTexts[contract.quote_status] ?? '',

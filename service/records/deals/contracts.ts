@@ -1,5 +1,5 @@
 import { calculateDocumentTotals, calculateLineTotals } from '../../../src/shared/documentTotals'
-import { auditStatuses, isApproved, approvalCodes } from '../../../src/shared/approvals'
+import { isApproved, hasApprovedVersion, approvalCodes } from '../../../src/shared/approvals'
 import { contractTypes, contractAmountTypes } from '../../../src/shared/documents'
 import { shareTypes } from '../../../src/shared/shares'
 import {
@@ -50,8 +50,8 @@ export type ContractLine = Contract['product_list'][number]
  * Returns the amount of a contract for which no payment or debt exists yet, in yuan. Until the contract is approved, this is
  * its total.
  */
-export const openContractAmount = ({ audit_status, total_amount, amount_balance }: Contract) =>
-  audit_status === auditStatuses.approved ? amount_balance : total_amount
+export const openContractAmount = (contract: Contract) =>
+  hasApprovedVersion(contract) ? contract.amount_balance : contract.total_amount
 
 const toPricedLine = ({ sale_price: price, tax_rate: rate, quantity }: ContractLine) => ({
   price,
@@ -112,6 +112,7 @@ function defineContractKind(side: 'sales' | 'purchase', title: string, approvalC
     module: isSale ? 'contract_list1' : 'contract_list2',
     shareType: shareTypes.contract,
     approvalCode,
+    hasCorrections: true,
     required: {
       payee_id: '请选择来往单位',
       date: '请选择时间',
@@ -124,7 +125,9 @@ function defineContractKind(side: 'sales' | 'purchase', title: string, approvalC
     pieces: 'quantity',
     // An approved contract can be changed as far as deliveries and booked money allow, if the company wants it.
     lockReason(contract, book) {
-      const wasApprovedByUsers = isApproved(contract) && book.approval(kinds.get(name)!, contract.id)
+      const approval = isApproved(contract) ? book.approval(kinds.get(name)!, contract.id) : undefined
+      // A contract from before there were approvers can still be changed after the first correction was rejected.
+      const wasApprovedByUsers = approval?.steps.some((step) => step.operate_command === '审核通过')
       if (wasApprovedByUsers && book.settings.contract_audited_edit !== 1)
         return '该合同已审核,不能修改或删除'
     },

@@ -48,13 +48,12 @@ export function listDealMoney(
         },
       )
     : []
-  const inEffect = (bill: Bill) => book.versionInEffect(bills.kind, bill) as Bill
   const payments = [
-    ...bookedBills.map((bill) => ({ bill, amount: inEffect(bill).money })),
+    ...bookedBills.map((bill) => ({ bill, amount: bill.money })),
     // A later bill may also pay other debts. Only its part for these debts counts.
     ...laterPayments.map(({ id, amount }) => ({ bill: book.withHiddenRecords.get(bills.kind, id), amount })),
   ]
-  const approvedPayments = payments.filter(({ bill }) => isApproved(inEffect(bill)))
+  const approvedPayments = payments.filter(({ bill }) => isApproved(bill))
   // Bills that are paid from an advance have an `advance_type`.
   const visiblePayments = payments.filter(({ bill }) =>
     canOpen(context, bills.kind, bill, bill.advance_type ? `${advances.module}.view` : undefined),

@@ -7,7 +7,7 @@ import {
   omit,
   round,
   toReply,
-  approvalStatusText,
+  approvalStatusReply,
   formatAmount,
 } from '../../core'
 import { remainingQuantities } from '../goods/stockSteps'
@@ -71,8 +71,7 @@ export function toDocumentReply({ kind }: TradeSide, document: Document) {
     amount: formatAmount(hasOwnPayments ? documentPaidAmount(document.total_amount, document) : 0),
     amount_balance: formatAmount(openDocumentAmount(document)),
     set_off: formatAmount(documentSign(document) * document.set_off),
-    status: document.audit_status,
-    status_cn: approvalStatusText(document),
+    ...approvalStatusReply(document),
     order_status_cn: statusTexts[document.order_status] ?? '',
   }
 }

@@ -80,9 +80,8 @@ interface Deal extends HasProfitLinks {
 export function listProfitLinks(book: Book, deal: Deal, type: ProfitLinkType): Linked[] {
   const kind = kinds.get(profitLinkKinds[type].kind)!
   return deal.profit_links.flatMap(({ relation_type, relation_id }) => {
-    const linked = relation_type === type ? book.find(kind, relation_id) : undefined
-    if (!linked) return []
-    const record: any = book.versionInEffect(kind, linked)
+    const record: any = relation_type === type ? book.find(kind, relation_id) : undefined
+    if (!record) return []
     const amount = round(amountOf(kind, record) - amountCountedElsewhere(book, deal, kind, record))
     return { ...record, amount: isReturn(record) ? -amount : amount }
   })

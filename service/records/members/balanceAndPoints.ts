@@ -10,6 +10,7 @@ import {
   int,
   date,
   idOf,
+  defineDependents,
   defineKind,
   defineLedger,
   money,
@@ -221,10 +222,10 @@ export function rechargeBalance(
 }
 
 /**
- * Recalculates the balance and points that a member got for an income bill. Call it after the bill was changed. Does nothing
- * if the member got neither. Refuses a counterparty who isn't a member.
+ * Recalculates the balance and points that a member got for an income bill. Does nothing if the member got neither. Refuses a
+ * counterparty who isn't a member.
  */
-export function recalculateBalanceAndPoints(book: Book, bill: Bill): void {
+defineDependents(income, (bill, book) => {
   const [balanceEntry] = book.getOwned(bill, memberBalance)
   const [pointsEntry] = book.getOwned(bill, memberCredit)
   if (!balanceEntry && !pointsEntry) return
@@ -235,7 +236,7 @@ export function recalculateBalanceAndPoints(book: Book, bill: Bill): void {
   if (balanceEntry) book.replaceSingleOwned(bill, memberBalance, { ...changedFields, amount: bill.money })
   const points = round(bill.money * (pointsEntry?.per_yuan ?? 0))
   book.replaceSingleOwned(bill, memberCredit, points > 0 ? { ...changedFields, integral: points } : undefined)
-}
+})
 
 /**
  * Updates a member's balance and points when he pays an order. A second call for the same order replaces the first.

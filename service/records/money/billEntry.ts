@@ -4,11 +4,9 @@ import { refuse, round } from '../../core'
 import { category } from '../masterData/categories'
 import { requireUniqueCustomFields } from '../masterData/customFieldValues'
 import { requirePayableClaim } from './claimPayment'
-import { recordPettyCashUse } from './loans'
 import { getSettlementSide } from './billSettlement'
 import { debtSides } from './debts'
 import { type SettledDebt, findOpenDebts } from './openDebts'
-import { updateSecondOffsetBill } from './offsetBills'
 import { requireVisibleTask } from './taskBills'
 import { type Bill, type BillSide, billSides, expenditure } from './bills'
 
@@ -30,8 +28,8 @@ export type BillFields = Record<string, unknown>
 export function saveBill(context: Context, side: BillSide, fields: BillFields, debts?: SettledDebt[]): Bill {
   const { book } = context
   const { kind } = side
-  const existing =
-    Number(fields.id) > 0 ? book.get(kind, Number(fields.id), { includeDeleted: true }) : undefined
+  const options = { includeDeleted: true, withCorrection: true }
+  const existing = Number(fields.id) > 0 ? book.get(kind, Number(fields.id), options) : undefined
   const settlesOpenDebts =
     Number(fields.is_receivablepayable_offset) === 1 ||
     (!existing && !debts && settlesByCategory(context, side, fields))
@@ -65,12 +63,8 @@ export function saveBill(context: Context, side: BillSide, fields: BillFields, d
   if (!bill.paytype_id && !bill.paytype_list.length) refuse('支付账户不能为空')
   if ([bill, ...bill.paytype_list].some(({ charge_amount }) => charge_amount < 0)) refuse('手续费不能小于0')
   requireVisibleTask(book, kind.name, bill, existing)
-  if (kind === expenditure) {
-    const paysClaim = bill.relation_type === billRelationTypes.expenseClaim
-    const claim = paysClaim ? requirePayableClaim(book, bill) : undefined
-    recordPettyCashUse(book, bill, claim?.employee_id)
-  }
-  if (existing) updateSecondOffsetBill(book, side, bill, existing)
+  if (kind === expenditure && bill.relation_type === billRelationTypes.expenseClaim)
+    requirePayableClaim(book, bill)
   requireUniqueCustomFields(book, kind, bill)
   return bill
 }

@@ -1,6 +1,6 @@
 import { billRelationTypes } from '../../../src/shared/bills'
 import { type Context, canOpen } from '../../actions'
-import { type Kind, type StoredRecord, kinds, fieldNamed, toReply, approvalStatusText } from '../../core'
+import { type Kind, type StoredRecord, kinds, fieldNamed, toReply, approvalStatusReply } from '../../core'
 import type { Bill, BillSide } from './bills'
 
 /** Builds the reply fields of a bill, for lists and for its detail page. */
@@ -11,8 +11,7 @@ export const toBillReply = ({ kind, dateField, settledField }: BillSide, bill: B
     settledField,
     bill.relation_type === billRelationTypes.debt || bill.settled_list.length ? 1 : 0,
   ),
-  status: bill.audit_status,
-  status_cn: approvalStatusText(bill),
+  ...approvalStatusReply(bill),
   is_merge_parent: bill.paytype_list.length ? 1 : 0,
 })
 

@@ -1,6 +1,6 @@
 import { isDeepStrictEqual } from 'node:util'
 import { allocateInOrder } from '../../../src/shared/allocateInOrder'
-import { auditStatuses } from '../../../src/shared/approvals'
+import { hasApprovedVersion, isApproved } from '../../../src/shared/approvals'
 import { billRelationTypes } from '../../../src/shared/bills'
 import { pseudoAccountIds } from '../../../src/shared/accounts'
 import {
@@ -9,6 +9,7 @@ import {
   balance,
   balancesBy,
   int,
+  kinds,
   idOf,
   money,
   serverOnly,
@@ -18,7 +19,6 @@ import {
   text,
   formatAmount,
 } from '../../core'
-import { parseLastSaved } from '../../core/recordRow'
 import { advanceTypes, advanceTypeNames, deriveVoucherNumber } from './advances'
 import { debtReference, debtFlows, wasEverOverpaid } from './debts'
 import {
@@ -137,33 +137,30 @@ const deriveAdvanceNumber =
   (bill: Pick<Bill, 'id' | 'advance_type' | 'voucher_no' | 'add_time'>, book: Book) =>
     bill.advance_type ? deriveVoucherNumber(ledger)(bill, book) : {}
 
-/** A bill as it was last saved. `isInEffect`: it was approved, or needed no approval. */
-type PreviousBill = Bill & { isInEffect: boolean }
+/** Returns the bill as it was last saved, with its correction if one awaits approval. */
+const findLastSaved = (side: SettlementSide, { id }: Bill, book: Book) =>
+  book.find(kinds.get(side === settlementSides.income ? 'income' : 'expenditure')!, id, {
+    includeDeleted: true,
+    withCorrection: true,
+  })
 
 /**
  * Returns the bill as it was last saved, if it has moved money before. Such a bill keeps what it has settled and used, as
  * long as it pays the same, whatever the balances are now. Returns undefined for a new bill and for one that is restored
  * from the recycle bin.
  */
-function findPreviousBill(
-  { advance: { ledger } }: SettlementSide,
-  { id }: Bill,
-  book: Book,
-): PreviousBill | undefined {
-  const [row] = book.query<{ fields: string; is_approved: number }>(
-    `select fields, coalesce(fields ->> '$.audit_status', audit_status) = ${auditStatuses.approved} as is_approved from records
-     where id = @id and book = @book and deleted = 0 and (audit_status = ${auditStatuses.approved} or exists
-       (select 1 from movements where record = @id and book = @book and ledger in ('account', 'petty_cash', @ledger)))`,
-    { id, ledger },
+function findPreviousBill(side: SettlementSide, bill: Bill, book: Book): Bill | undefined {
+  const lastSaved = findLastSaved(side, bill, book)
+  if (!lastSaved || lastSaved.is_recyclebin) return
+  const [movement] = book.query(
+    `select 1 from movements
+     where record = @id and book = @book and ledger in ('account', 'petty_cash', @ledger) limit 1`,
+    { id: bill.id, ledger: side.advance.ledger },
   )
-  return row && { ...(parseLastSaved(row) as Bill), isInEffect: row.is_approved === 1 }
+  return hasApprovedVersion(lastSaved) || movement ? (lastSaved as unknown as Bill) : undefined
 }
 /** Returns whether these fields of a bill have the same values as when it was last saved. */
-const isUnchanged = (
-  previous: PreviousBill | undefined,
-  bill: Bill,
-  ...names: (keyof Bill)[]
-): previous is PreviousBill =>
+const isUnchanged = (previous: Bill | undefined, bill: Bill, ...names: (keyof Bill)[]): previous is Bill =>
   !!previous && names.every((name) => isDeepStrictEqual(previous[name], bill[name]))
 
 function requireAdvanceBalance({ advance: { ledger } }: SettlementSide, bill: Bill, book: Book): void {
@@ -182,7 +179,7 @@ function calculateSettledDebts(
   side: SettlementSide,
   bill: Bill,
   book: Book,
-  previous: PreviousBill | undefined,
+  previous: Bill | undefined,
 ): Bill['settled_list'] {
   const { payee_id, settled_list } = bill
   const isAutomatic = bill.is_receivablepayable_offset === 1
@@ -190,7 +187,7 @@ function calculateSettledDebts(
   const isSamePayment =
     isSameSelection && isUnchanged(previous, bill, 'money', 'bad_amount', 'is_receivablepayable_offset')
   const selectsDebts = isAutomatic && !settled_list.length
-  if (isSamePayment && previous.isInEffect && !selectsDebts) return settled_list
+  if (isSamePayment && isApproved(previous) && !selectsDebts) return settled_list
   // A bill that was made from a debt settles only this one.
   if (bill.relation_type === billRelationTypes.debt && bill.relation_id)
     return [settleRelatedDebt(side, bill, book, { isSamePayment })]
@@ -204,7 +201,7 @@ function calculateSettledDebts(
     ? settleAutomatically(side, bill, book, { settlesOpenDebts, isSamePayment })
     : settleSelectedDebts(side, bill, book, {
         isSamePayment,
-        wasInEffect: isSameSelection && previous.isInEffect,
+        wasInEffect: isSameSelection && isApproved(previous),
       })
   return settledDebts.map(({ id, money, bad_amount = 0 }) => ({ id, payee_id, money, bad_amount }))
 }
@@ -283,7 +280,7 @@ function settleSelectedDebts(
  * - If the whole bill was for these debts, they also get what was added, up to their open amounts.
  */
 function adjustToAmount(side: SettlementSide, bill: Bill, book: Book, openDebts: OpenDebt[]): SettledDebt[] {
-  const { id: billId, money, settled_list } = bill
+  const { money, settled_list } = bill
   const settledSum = sumSettledDebts(settled_list)
   if (settledSum > money) {
     const amounts = allocateInOrder(
@@ -293,11 +290,7 @@ function adjustToAmount(side: SettlementSide, bill: Bill, book: Book, openDebts:
     return settled_list.map((debt, index) => ({ ...debt, money: amounts[index]! }))
   }
 
-  const [stored] = book.query<{ amount: number }>(
-    "select coalesce(fields ->> '$.correction.money', amount) as amount from records where id = @id and book = @book",
-    { id: billId },
-  )
-  const wasOnlyForDebts = stored?.amount === settledSum
+  const wasOnlyForDebts = findLastSaved(side, bill, book)?.money === settledSum
   if (!wasOnlyForDebts || settledSum === money) return settled_list
   const openAmountsById = new Map(openDebts.map(({ id, open }) => [id, open]))
   const additions = allocateInOrder(
@@ -324,11 +317,7 @@ function requireAdvanceWithinDebts(
 }
 
 /** Calculates how much of an expense bill an employee's petty cash pays. Returns an empty list if it pays nothing. */
-function calculatePettyCashUse(
-  bill: Bill,
-  book: Book,
-  previous: PreviousBill | undefined,
-): Bill['petty_cash_list'] {
+function calculatePettyCashUse(bill: Bill, book: Book, previous: Bill | undefined): Bill['petty_cash_list'] {
   const isPaidByPettyCash = bill.paytype_id === pseudoAccountIds.pettyCash
   // In a bill that was copied from another book, petty cash without an employee remains.
   if (!isPaidByPettyCash && bill.is_petty_cash_offset !== 1)
@@ -357,7 +346,10 @@ function calculatePettyCashUse(
 }
 
 /** Returns the id of the employee whose expense claim the bill pays, or undefined if it pays none. */
-function findClaimEmployee({ relation_type, relation_id }: Bill, book: Book): number | undefined {
+export function findClaimEmployee(
+  { relation_type, relation_id }: Pick<Bill, 'relation_type' | 'relation_id'>,
+  book: Book,
+): number | undefined {
   if (relation_type !== billRelationTypes.expenseClaim) return
   const [claim] = book.query<{ employee_id: number }>(
     'select employee_id from records where id = @id and book = @book and employee_id > 0',

@@ -1,7 +1,7 @@
-import { auditStatuses, isApproved } from '../../../src/shared/approvals'
+import { hasApprovedVersion, isApproved } from '../../../src/shared/approvals'
 import { debtRelationTypes, debtStatuses } from '../../../src/shared/debts'
 import type { Context } from '../../actions'
-import { type Book, type RequestFields, toReply, approvalStatusText } from '../../core'
+import { type Book, type RequestFields, toReply, approvalStatusReply } from '../../core'
 import { requireUniqueCustomFields } from '../masterData/customFieldValues'
 import type { Debt, DebtSide } from './debts'
 import { requireVisibleTask } from './taskBills'
@@ -14,7 +14,7 @@ import { requireVisibleTask } from './taskBills'
  */
 export function saveDebt({ book }: Context, side: DebtSide, fields: Record<string, unknown>): Debt {
   const { kind } = side
-  const existing = book.find(kind, Number(fields.id) || 0, { includeDeleted: true })
+  const existing = book.find(kind, Number(fields.id) || 0, { includeDeleted: true, withCorrection: true })
   const debt = book.save(kind, fields, Number(fields.id) || 0)
   requireVisibleTask(book, kind.name, debt, existing)
   requireUniqueCustomFields(book, kind, debt)
@@ -22,22 +22,25 @@ export function saveDebt({ book }: Context, side: DebtSide, fields: Record<strin
 }
 
 /** Returns the open amount of a debt in yuan. Before the debt is approved, that is its full amount. */
-export const openAmount = ({ audit_status, amount, amount_balance }: Debt) =>
-  audit_status === auditStatuses.approved ? amount_balance : amount
+export const openAmount = (debt: Debt) => (hasApprovedVersion(debt) ? debt.amount_balance : debt.amount)
 
 /**
  * Builds the reply fields of a debt, for lists and for its detail page. `status` is a code from `debtStatuses`: open or
  * settled debt.
  */
-export const toDebtReply = ({ kind }: DebtSide, debt: Debt, book: Book) => ({
-  ...toReply(kind, { ...debt, amount_balance: openAmount(debt) }),
-  relation_type:
-    debt.relation_type ||
-    (debt.contract_id || debt.owner_id ? debtRelationTypes.deal : debtRelationTypes.none),
-  status: openAmount(debt) === 0 ? debtStatuses.settled : debtStatuses.open,
-  // The approval status is empty if no approval was needed.
-  audit_status_cn: !isApproved(debt) || book.approval(kind, debt.id) ? approvalStatusText(debt) : '',
-})
+export function toDebtReply({ kind }: DebtSide, debt: Debt, book: Book) {
+  const { status: audit_status, status_cn } = approvalStatusReply(debt)
+  return {
+    ...toReply(kind, { ...debt, amount_balance: openAmount(debt) }),
+    relation_type:
+      debt.relation_type ||
+      (debt.contract_id || debt.owner_id ? debtRelationTypes.deal : debtRelationTypes.none),
+    status: openAmount(debt) === 0 ? debtStatuses.settled : debtStatuses.open,
+    audit_status,
+    // The approval status is empty if no approval was needed.
+    audit_status_cn: !isApproved({ audit_status }) || book.approval(kind, debt.id) ? status_cn : '',
+  }
+}
 
 const orders: Record<number, '-add_time' | '-date' | 'add_time' | 'date'> = {
   2: '-date',

@@ -109,6 +109,7 @@ const defineDebt = (side: 'receivable' | 'payable', title: string, approvalCode:
     },
     searchFields: ['remark', 'payee_name', 'category_name'],
     approvalCode,
+    hasCorrections: true,
     deriveFields: deriveInvoicedAmount(invoiceSides[side]),
     immediateEffects: (debt) => [
       ...taskBillCountEffects(side)(debt),

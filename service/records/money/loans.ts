@@ -13,6 +13,7 @@ import {
   date,
   fromLedger,
   idOf,
+  defineDependents,
   defineKind,
   defineLedger,
   money,
@@ -22,7 +23,7 @@ import {
   formatAmount,
 } from '../../core'
 import { type Bill, expenditure } from './bills'
-import { pettyCashAmount } from './billSettlement'
+import { findClaimEmployee, pettyCashAmount } from './billSettlement'
 
 // Company money that employees have: loans for themselves, and petty cash.
 
@@ -118,21 +119,15 @@ export const pettyCashUse = defineKind('pettyCashUse', shape, {
   dataset: 'loan',
   module: 'petty_cash_list',
   isStaffRecord: true,
-  deriveFields: ({ owner_id }, book) => ({
-    money: pettyCashAmount(book.get(expenditure, owner_id, { includeDeleted: true })),
-  }),
 })
 
-/**
- * Updates the entry for an expense bill in an employee's petty cash list. Call it after each save of the bill. Removes the
- * entry if the bill uses no petty cash.
- * - `employee_id`: the employee with the petty cash. For a bill that pays an expense claim, pass the employee of the claim.
- */
-export function recordPettyCashUse(book: Book, bill: Bill, employee_id = bill.employee_id): void {
+/** Updates the entry for an expense bill in an employee's petty cash list. Removes the entry if the bill uses no petty cash. */
+export function recordPettyCashUse(book: Book, bill: Bill): void {
   const { date, sponsor_id, detail: remark } = bill
   const use = {
     category_id: loanCategoryIds.pettyCashSpent,
-    employee_id,
+    employee_id: findClaimEmployee(bill, book) ?? bill.employee_id,
+    money: pettyCashAmount(bill),
     date,
     sponsor_id,
     remark,
@@ -141,6 +136,7 @@ export function recordPettyCashUse(book: Book, bill: Bill, employee_id = bill.em
   const usesPettyCash = bill.is_petty_cash_offset === 1 || bill.paytype_id === pseudoAccountIds.pettyCash
   book.replaceSingleOwned(bill, pettyCashUse, usesPettyCash ? use : undefined)
 }
+defineDependents(expenditure, (bill, book) => recordPettyCashUse(book, bill))
 
 /**
  * Returns how much of an employee's petty cash can still pay for something, in yuan. What bills that await approval will use

@@ -1,5 +1,5 @@
 import { type Context, canOpen } from '../../actions'
-import { type Book, refuse } from '../../core'
+import { type Book, defineDependents, refuse } from '../../core'
 import { type Bill, type BillSide, expenditure, income } from './bills'
 import { debtSides } from './debts'
 import { getSettlementSide } from './billSettlement'
@@ -19,22 +19,19 @@ const sharedFields = [
 ] as const
 
 /**
- * Copies the date, the account and other shared fields from the first bill of an offset to the second bill. Call it after
- * any bill was changed.
- * - Does nothing if `bill` isn't the first bill of an offset.
- * - Refuses if the amount or the counterparty of `bill` was changed, or if it no longer settles debts. `previousBill` is the
- *   bill before the change.
+ * Copies the date, the account and other shared fields from the first bill of an offset to the second bill. Refuses if the amount or
+ * the counterparty of the first bill was changed, or if it no longer settles debts.
  */
-export function updateSecondOffsetBill(book: Book, { kind }: BillSide, bill: Bill, previousBill: Bill): void {
-  const otherKind = kind === income ? expenditure : income
+function updateSecondOffsetBill(book: Book, otherKind: BillSide['kind'], bill: Bill): void {
   const [secondBill] = bill.owner_id ? [] : book.getOwned(bill, otherKind)
   if (!secondBill || secondBill.is_recyclebin) return
   if (secondBill.money !== bill.money || secondBill.payee_id !== bill.payee_id)
     refuse('对冲账单不能修改金额和来往单位,请删除后重新对冲')
-  if (previousBill.settled_list.length && !bill.settled_list.length)
-    refuse('对冲账单不能取消核销,请删除后重新对冲')
+  if (!bill.settled_list.length) refuse('对冲账单不能取消核销,请删除后重新对冲')
   book.replaceSingleOwned(bill, otherKind, Object.fromEntries(sharedFields.map((name) => [name, bill[name]])))
 }
+defineDependents(income, (bill, book) => updateSecondOffsetBill(book, expenditure, bill))
+defineDependents(expenditure, (bill, book) => updateSecondOffsetBill(book, income, bill))
 
 /**
  * Returns the ids of the records to which the detail page of a bill links:
