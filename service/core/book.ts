@@ -69,8 +69,8 @@ import { loadHiddenItems, restrictQuery, visibilityOf, type Scope, type Visibili
 
 type Totals<Sum extends string> = { count: number; awaiting: number } & Record<Sum, number>
 
-/** Input for an owned record, see `Book.replaceOwned`. With an `id` it changes an existing one. */
-export type OwnedInput<S extends Shape> = ClientInput<S> & { id?: number | string }
+/** Input for a record that may exist already. With an `id`, it changes that record. */
+export type RecordInput<S extends Shape> = ClientInput<S> & { id?: number | string }
 
 interface SaveOptions<S extends Shape> {
   /** Saves a draft, which isn't in effect and which needs no approval yet. */
@@ -456,7 +456,7 @@ export class Book {
   replaceOwned<S extends Shape>(
     owner: BaseRecord,
     kind: Kind<S>,
-    inputs: OwnedInput<S>[],
+    inputs: RecordInput<S>[],
     serverOnly: Input<S> = {},
   ): StoredRecord<S>[] {
     this.requireCurrentRevision(owner)

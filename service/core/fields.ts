@@ -15,7 +15,7 @@ export interface Field<T> {
    */
   parse(value: unknown, name: string, old?: T): T
   /** Returns the raw value of a field that is sent under other names; undefined if the request doesn't contain it. */
-  fromRequest?(request: Record<string, unknown>): unknown
+  fromRequest?(request: Record<string, unknown>): T | undefined
   /** The fields of a list's rows. */
   rowShape?: Shape
   /** A row of the list in which no field was set. */
@@ -263,7 +263,7 @@ export function parseList(value: unknown, fieldName: string): any[] {
 /** The values of the company's custom fields. Each is sent as a field of its own, such as `cf_12` for the one with id 12. */
 export const customFieldValues: Field<Record<string, string>> = {
   default: {},
-  fromRequest(request) {
+  fromRequest(request: Record<string, any>) {
     const given = Object.entries(request).filter(([name]) => /^cf_\d+$/.test(name))
     return given.length ? Object.fromEntries(given) : undefined
   },

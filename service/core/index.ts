@@ -18,7 +18,7 @@ export {
   listEffects,
   visiblePostingsOnly,
 } from './balances'
-export { Book, companiesBookId, type Actor } from './book'
+export { Book, companiesBookId, type Actor, type RecordInput } from './book'
 export {
   accountBook,
   company,

@@ -6,11 +6,11 @@ import {
   consumeOperationCode,
 } from '../../../src/shared/advanceOperations'
 import { billRelationTypes } from '../../../src/shared/bills'
-import { saveBill } from '../../records/money/billEntry'
+import { type BillFields, saveBill } from '../../records/money/billEntry'
 import { type Bill, billSides } from '../../records/money/bills'
 import { requireUniqueCustomFields } from '../../records/masterData/customFieldValues'
 import type { Advance } from '../../records/money/advances'
-import { advanceSides, type AdvanceSide } from '../../records/money/advanceSides'
+import { type AdvanceFields, advanceSides, type AdvanceSide } from '../../records/money/advanceSides'
 
 /** A record in the list of advances: an operation that has moved money, or a bill that an advance has paid. */
 export type AdvanceRecord = Advance | Bill
@@ -43,7 +43,7 @@ export const findAddType = ({ ledger }: AdvanceSide, record: AdvanceRecord): str
 export function saveAdvance(
   context: Context,
   side: AdvanceSide,
-  fields: Record<string, unknown>,
+  fields: AdvanceFields & BillFields,
 ): AdvanceRecord {
   const { book } = context
   const operation = findAdvanceOperation(String(fields.add_type), side.ledger) ?? refuse('请选择记账类型')
@@ -70,7 +70,7 @@ function saveConsumption(
   context: Context,
   { billSide, pseudoAccountId }: AdvanceSide,
   { type }: AdvanceOperation,
-  { amount: money, ...fields }: Record<string, unknown>,
+  { amount: money, ...fields }: AdvanceFields & BillFields,
 ): Bill {
   const paymentFields = {
     paytype_id: pseudoAccountId,

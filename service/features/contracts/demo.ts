@@ -104,7 +104,7 @@ export const seedDemo: Seeder = ({ administrator, daysAgo, bookOn, callAction })
     paytype_id,
     amount: 500,
     date: daysAgo(47),
-    remark: '合同定金',
+    detail: '合同定金',
   })
   deliver(sales, 40, school, [20, 8, 0])
   pay(40, school, { pay_amount: 800, offset_amount: 500, unpay_amount: 300, account_period: daysAgo(10) })

@@ -163,7 +163,7 @@ export const MemberService = {
         sale_price,
         valid_days,
         remark,
-        attach_list: product.shape.attach_list.fromRequest!(fields) as Product['attach_list'] | undefined,
+        attach_list: product.shape.attach_list.fromRequest!(fields),
         assemble_list: contents,
         ...(!old && defaultPackageFields(book)),
       },

@@ -62,7 +62,7 @@ export const toTaskReply = <T extends Task>(task: T, draftName = '草稿') => {
 
 /** Forms send only the pictures of a task. Its other attachments are kept. */
 function mergeAttachments(oldTask: Task | undefined, fields: RequestFields) {
-  const pictures = attachments.fromRequest!(fields) as Task['attach_list'] | undefined
+  const pictures = attachments.fromRequest!(fields)
   const others = oldTask?.attach_list.filter(
     (file) => !isPicture(file) && !pictures?.some(({ file_path }) => file_path === file.file_path),
   )

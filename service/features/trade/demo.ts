@@ -211,7 +211,7 @@ export const seedDemo: Seeder = ({ administrator, daysAgo, bookOn }) => {
     paytype_id: bank,
     amount: 600,
     date: daysAgo(36),
-    remark: '新店包装定金',
+    detail: '新店包装定金',
   })
   closeSampleDocument(sales, cafe, 32, 100, { is_pre_amount_offset: '1' })
   closeSampleDocument(

@@ -14,6 +14,7 @@ import { sortOrderCodes } from '../../../src/shared/reports'
 import { type Actions, type Context, approvalActions, signedInAction, actionWithRight } from '../../actions'
 import {
   type Book,
+  type RecordInput,
   type RequestFields,
   type Right,
   accountBook,
@@ -90,7 +91,11 @@ const isMemberOrderRequest = ({ name }: TradeSide, { is_member_order }: Fields) 
  * Saves a sales or purchase document from the fields of a request, with its lines in `product_list`. Creates a new document
  * if `id` is empty or 0. Moves no goods and no money: that happens when the document is closed. Returns the saved document.
  */
-export function saveDocument({ book }: Pick<Context, 'book'>, side: TradeSide, fields: Fields): Document {
+export function saveDocument(
+  { book }: Pick<Context, 'book'>,
+  side: TradeSide,
+  fields: RecordInput<TradeSide['kind']['shape']>,
+): Document {
   const { kind } = side
   const stored = Number(fields.id) > 0 ? book.get(kind, Number(fields.id)) : undefined
   const op_type = parseDocumentType(stored ?? fields)
@@ -213,10 +218,10 @@ function savePurchaseBatch(
   { product_data, discount_amount, carriage, ...head }: RequestFields,
 ) {
   const side = tradeSides.purchase
-  const lines = parseList(product_data ?? '', 'product_data') as Fields[]
+  const lines = parseList(product_data ?? '', 'product_data')
   if (!lines.length) refuse('请添加产品')
   if (lines.some(({ payee_id }) => !(Number(payee_id) > 0))) refuse('默认供应商不能为空')
-  const linesBySupplier = new Map<string, Fields[]>()
+  const linesBySupplier = new Map<string, typeof lines>()
   for (const line of lines) {
     const supplier = `${line.payee_id} ${line.payee_project_id || 0}`
     linesBySupplier.set(supplier, [...(linesBySupplier.get(supplier) ?? []), line])
@@ -386,7 +391,7 @@ function saveRemarks(context: Context, fields: RequestFields) {
   // A tentative order may be moved out of a locked month, since it can't be closed there. A closed one stays.
   if (document.order_status === orderStatuses.closed && date && date !== document.date)
     requireNoPeriodLock(book.withHiddenRecords, side.kind, document)
-  const newAttachments = attachments.fromRequest!(fields) as Document['attach_list'] | undefined
+  const newAttachments = attachments.fromRequest!(fields)
   const isSale = side.name === 'sales'
   const hasNewSeller = isSale && employee_id !== undefined && Number(employee_id) !== document.employee_id
   const changed = book.patchAsUser(side.kind, document.id, {

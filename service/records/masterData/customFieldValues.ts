@@ -82,7 +82,7 @@ export const formatCustomFieldSums = <S extends Shape>(
  * - `groupId`: the same number for all these records: the id of one of them, or a new number from `book.nextId()`.
  */
 export const sharedCustomFieldValues = (request: object, groupId: number): CustomFieldValues => ({
-  ...(customFieldValues.fromRequest!(request as RequestFields) as CustomFieldValues | undefined),
+  ...customFieldValues.fromRequest!(request as RequestFields),
   entered: `${groupId}`,
 })
 

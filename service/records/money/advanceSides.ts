@@ -1,5 +1,5 @@
 import type { Context } from '../../actions'
-import { type Book, balance, refuse } from '../../core'
+import { type Book, type RecordInput, balance, refuse } from '../../core'
 import type { AdvanceType } from '../../../src/shared/advanceOperations'
 import { pseudoAccountIds } from '../../../src/shared/accounts'
 import { billSides } from './bills'
@@ -27,6 +27,8 @@ export const advanceSides = {
   },
 } as const
 export type AdvanceSide = (typeof advanceSides)[keyof typeof advanceSides]
+/** Fields of an advance: texts from a request or typed values. */
+export type AdvanceFields = RecordInput<AdvanceSide['kind']['shape']>
 
 /** Returns what is left of a counterparty's advance of one type, in yuan. */
 export const advanceBalance = (
@@ -49,7 +51,7 @@ export const advanceOffsetType = 'PreReceivable_HG_PrePayable'
  */
 export function offsetAdvances(
   context: Context,
-  { amount, ...fields }: { amount: number } & Record<string, unknown>,
+  { amount, ...fields }: AdvanceFields & { amount: number },
 ): Advance {
   if (!(Number(amount) > 0)) refuse('输入金额不能为0')
   const deduction = {

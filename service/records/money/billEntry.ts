@@ -1,6 +1,6 @@
 import { billRelationTypes } from '../../../src/shared/bills'
 import type { Context } from '../../actions'
-import { refuse, round } from '../../core'
+import { type RecordInput, refuse, round } from '../../core'
 import { category } from '../masterData/categories'
 import { requireUniqueCustomFields } from '../masterData/customFieldValues'
 import { requirePayableClaim } from './claimPayment'
@@ -13,7 +13,7 @@ import { type Bill, type BillSide, billSides, expenditure } from './bills'
 // Saves income and expense bills.
 
 /** Fields of a bill: texts from a request or typed values. */
-export type BillFields = Record<string, unknown>
+export type BillFields = RecordInput<BillSide['kind']['shape']> & { is_duplicate_bill_judgment?: string }
 
 /**
  * Saves an income or expense bill, and returns the bill. With `fields.id`, changes the bill with this id, otherwise creates

@@ -1,7 +1,7 @@
 import { hasApprovedVersion, isApproved } from '../../../src/shared/approvals'
 import { debtRelationTypes, debtStatuses } from '../../../src/shared/debts'
 import type { Context } from '../../actions'
-import { type Book, type RequestFields, toReply, approvalStatusReply } from '../../core'
+import { type Book, type RecordInput, type RequestFields, toReply, approvalStatusReply } from '../../core'
 import { requireUniqueCustomFields } from '../masterData/customFieldValues'
 import type { Debt, DebtSide } from './debts'
 import { requireVisibleTask } from './taskBills'
@@ -12,7 +12,11 @@ import { requireVisibleTask } from './taskBills'
  * Creates a receivable or payable, or changes the debt with the id `fields.id`. `fields` are texts from a request or typed
  * values. Save the debts of sales and purchases with `book.replaceOwned` instead.
  */
-export function saveDebt({ book }: Context, side: DebtSide, fields: Record<string, unknown>): Debt {
+export function saveDebt(
+  { book }: Context,
+  side: DebtSide,
+  fields: RecordInput<DebtSide['kind']['shape']>,
+): Debt {
   const { kind } = side
   const existing = book.find(kind, Number(fields.id) || 0, { includeDeleted: true, withCorrection: true })
   const debt = book.save(kind, fields, Number(fields.id) || 0)
