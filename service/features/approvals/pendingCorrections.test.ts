@@ -136,6 +136,18 @@ test('a bill that is corrected back to its approved version needs no approval, a
   expect(changes.map(statusAfter)).toEqual(['待审核', '已审核', '已审核'])
 })
 
+test('a corrected bill has the current name of its counterparty, also if the former one had the same', () => {
+  const { finance, requireApproval, bill, book } = open()
+  const [payee_id, other] = [1, 2].map(() => book.save(counterparty, { customer_name: '张三' }).id)
+  requireApproval()
+  const { id: incomeId } = finance('SaveIncome', { ...bill.income, payee_id, money: 50 })
+  finance('AuditIncome', { incomeId, auditType: verdicts.approved })
+  finance('SaveIncome', { incomeId, payee_id: other })
+  book.save(counterparty, { customer_name: '张三丰' }, other)
+  finance('AuditIncome', { incomeId, auditType: verdicts.approved })
+  expect(book.get(income, incomeId).payee_name).toBe('张三丰')
+})
+
 test('the pictures of a correction and of its approvers are deleted with the data of the book', () => {
   const { finance, requireApproval, bill, book } = open()
   requireApproval()
