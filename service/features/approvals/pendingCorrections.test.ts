@@ -34,18 +34,22 @@ function open() {
   return { ...shop, finance, requireApproval, bill }
 }
 
-test('a bill whose correction waits settles no debts that only the correction could pay', () => {
+test('a bill whose correction waits settles no further debts, since it may get another counterparty', () => {
   const { finance, requireApproval, bill, book } = open()
   const { id: other } = book.save(counterparty, { customer_name: '赵六' })
-  const { id: debt } = book.save(receivable, { payee_id: other, amount: 100, date: '2026-01-01' })
+  const debts = [bill.income.payee_id, other].map(
+    (payee_id) => book.save(receivable, { payee_id, amount: 100, date: '2026-01-01' }).id,
+  )
   requireApproval()
   const { id: incomeId } = finance('SaveIncome', { ...bill.income, money: 50 })
   finance('AuditIncome', { incomeId, auditType: verdicts.approved })
   finance('SaveIncome', { ...bill.income, incomeId, payee_id: other, money: 100 })
-  const settle = { income_id: incomeId, cancellation_ids: debt, cancellation_amount: 100 }
-  expect(() => finance('ReceiveDebtByIncome', settle)).toThrow('核销列表项总额不能大于可核销总额')
+  for (const debt of debts) {
+    const settle = { income_id: incomeId, cancellation_ids: debt, cancellation_amount: 50 }
+    expect(() => finance('ReceiveDebtByIncome', settle)).toThrow('该账单的更正待审核')
+  }
   finance('AuditIncome', { incomeId, auditType: verdicts.rejected })
-  expect(balance(book, 'receivable', { item: debt }).amount).toBe(100)
+  expect(debts.map((item) => balance(book, 'receivable', { item }).amount)).toEqual([100, 100])
 })
 
 test('profits and contracts contain the approved amount of a bill while its correction waits', () => {
