@@ -1,6 +1,6 @@
 import { isDeepStrictEqual } from 'node:util'
 import type { ModuleKey } from '../../src/shared/rights'
-import { auditStatuses, hasApprovedVersion, isApproved, isPending } from '../../src/shared/approvals'
+import { auditStatuses, isApproved, isPending } from '../../src/shared/approvals'
 import { numberingRules } from '../../src/shared/settings'
 import {
   approvalRouting,
@@ -316,16 +316,24 @@ export class Book {
     const options = { includeDeleted: kind.canBeRestored, withCorrection: true }
     const old = Number(id) > 0 ? this.get(kind, id, options) : undefined
     if (old) this.#requireChangeable(kind, old, '修改')
+    // While a correction awaits approval, this is the approved version.
+    const stored = old && this.withHiddenRecords.get(kind, old.id, { includeDeleted: true })
     const oldHistory = old && this.#approvalHistory(kind, old.id)
-    // Before the first decision, the history doesn't contain the department and project yet.
-    if (old && oldHistory) oldHistory.home ??= approvalRouting(kind, old)
+    if (stored && oldHistory) {
+      // Before the first decision, the history doesn't contain the department and project yet.
+      oldHistory.home ??= approvalRouting(kind, stored)
+      delete oldHistory.correction // what is saved now replaces it
+    }
     const record = this.#buildRecord(kind, input, old, serverOnly, source)
-    const keepsApproved = !!old && kind.hasCorrections && !old.is_recyclebin && hasApprovedVersion(old)
-    // Without a change, the approval stays as it is.
-    if (keepsApproved && isApproved(old) && isDeepStrictEqual(record, old)) return old
+    const keepsApproved =
+      !draft && !!stored && kind.hasCorrections && isApproved(stored) && !stored.is_recyclebin
+    // What is the same as the approved version needs no new approval.
+    const isAsApproved = keepsApproved && !Object.keys(changedFields(kind, stored, record)).length
+    if (isAsApproved && !stored.has_correction) return stored
+    const keepsHistory = draft || isAsApproved
 
     const approval =
-      kind.approvalCode && !draft
+      kind.approvalCode && !keepsHistory
         ? startApproval(this.withHiddenRecords, kind, record, oldHistory)
         : undefined
     if (keepsApproved && approval) approval.corrector = this.actor.user.id
@@ -337,7 +345,7 @@ export class Book {
       has_correction: keepsApproved && approval ? 1 : 0,
       ...this.#attachToParent(kind, record),
     }
-    const saved = this.#write(kind, changed, draft ? oldHistory : approval)
+    const saved = this.#write(kind, changed, keepsHistory ? oldHistory : approval)
     if (isCorrection(saved)) this.#requireApprovable(kind, saved, approval!)
     else this.#updateDependents(kind, saved)
 

@@ -306,11 +306,12 @@ function findUsesOfClearedAmounts(book: Book): NeededRecord[] {
     })
 }
 
+/** Query for the texts with paths of uploaded files. Approvals contain those of corrections and decisions. */
+const textsWithFiles = `select fields || ifnull(approval, '') as text from records where text like '%/files/%'`
+
 /** Returns the paths of uploaded files in the records of a book. */
-const findFiles = (db: Db, book: number, where = '') => {
-  const texts = sql(db, `select fields from records where book = ? and fields like '%/files/%' ${where}`)
-  return extractFilePaths(texts.pluck().all(book) as string[])
-}
+const findFiles = (db: Db, book: number, where = '') =>
+  extractFilePaths(sql(db, `${textsWithFiles} and book = ? ${where}`).pluck().all(book) as string[])
 const extractFilePaths = (texts: string[]) => [
   ...new Set(texts.flatMap((text) => text.match(/\/files\/\w+(\.\w+)?/g) ?? [])),
 ]
@@ -318,7 +319,6 @@ const extractFilePaths = (texts: string[]) => [
 /** Returns those files that no record contains any more. */
 function findUnusedFiles(db: Db, files: string[]): string[] {
   if (!files.length) return []
-  const texts = sql(db, "select fields from records where fields like '%/files/%'").pluck().all() as string[]
-  const used = new Set(extractFilePaths(texts))
+  const used = new Set(extractFilePaths(sql(db, textsWithFiles).pluck().all() as string[]))
   return files.filter((path) => !used.has(path))
 }

@@ -114,13 +114,18 @@ function columnValues(kind: Kind, record: Record<string, unknown>): Record<Field
 const pickStoredFields = (kind: Kind, record: Record<string, unknown>): Record<string, unknown> =>
   omit(record, ...baseFields, ...kind.ledgerFields)
 
-/** Returns the stored fields that a correction changes. Later changes of other fields then reach the correction, too. */
-export const changedFields = (kind: Kind, approved: StoredRecord<any>, correction: StoredRecord<any>) =>
-  Object.fromEntries(
+/**
+ * Returns the stored fields that a correction changes. Later changes of other fields then reach the correction, too. A reference
+ * comes with its name, since the former record may have the same one and be renamed.
+ */
+export function changedFields(kind: Kind, approved: StoredRecord<any>, correction: StoredRecord<any>) {
+  const isChanged = (name: string) => !isDeepStrictEqual(correction[name], approved[name])
+  return Object.fromEntries(
     Object.entries(pickStoredFields(kind, correction)).filter(
-      ([name, value]) => !isDeepStrictEqual(value, approved[name]),
+      ([name]) => isChanged(name) || isChanged(name.replace('_name', '_id')),
     ),
   )
+}
 
 /** Converts a record to its row for the table `records`. Write the row with `upsertSql`. */
 export function toRow(

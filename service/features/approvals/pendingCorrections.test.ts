@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
-import { approvalCodes, auditStatuses } from '../../../src/shared/approvals'
+import { approvalCodes, auditModes, auditStatuses } from '../../../src/shared/approvals'
 import { auditSetting, balance } from '../../core'
+import { eraseBook } from '../../core/erase'
 import { rebuildAll } from '../../core/rebuild'
 import { findBlockingReferences } from '../../core/references'
 import type { Ask } from '../../testing'
@@ -10,6 +11,7 @@ import { payable, receivable } from '../../records/money/debts'
 import { category } from '../../records/masterData/categories'
 import { counterparty } from '../../records/masterData/counterparties'
 import { project } from '../../records/masterData/projects'
+import { department } from '../../records/masterData/staff'
 
 // While the correction of an approved bill awaits approval, the approved version counts.
 
@@ -32,18 +34,22 @@ function open() {
   return { ...shop, finance, requireApproval, bill }
 }
 
-test('a bill whose correction waits settles no debts that only the correction could pay', () => {
+test('a bill whose correction waits settles no further debts, since it may get another counterparty', () => {
   const { finance, requireApproval, bill, book } = open()
   const { id: other } = book.save(counterparty, { customer_name: '赵六' })
-  const { id: debt } = book.save(receivable, { payee_id: other, amount: 100, date: '2026-01-01' })
+  const debts = [bill.income.payee_id, other].map(
+    (payee_id) => book.save(receivable, { payee_id, amount: 100, date: '2026-01-01' }).id,
+  )
   requireApproval()
   const { id: incomeId } = finance('SaveIncome', { ...bill.income, money: 50 })
   finance('AuditIncome', { incomeId, auditType: verdicts.approved })
   finance('SaveIncome', { ...bill.income, incomeId, payee_id: other, money: 100 })
-  const settle = { income_id: incomeId, cancellation_ids: debt, cancellation_amount: 100 }
-  expect(() => finance('ReceiveDebtByIncome', settle)).toThrow('核销列表项总额不能大于可核销总额')
+  for (const debt of debts) {
+    const settle = { income_id: incomeId, cancellation_ids: debt, cancellation_amount: 50 }
+    expect(() => finance('ReceiveDebtByIncome', settle)).toThrow('该账单的更正待审核')
+  }
   finance('AuditIncome', { incomeId, auditType: verdicts.rejected })
-  expect(balance(book, 'receivable', { item: debt }).amount).toBe(100)
+  expect(debts.map((item) => balance(book, 'receivable', { item }).amount)).toEqual([100, 100])
 })
 
 test('profits and contracts contain the approved amount of a bill while its correction waits', () => {
@@ -114,6 +120,46 @@ test("a project of an approved bill can't be cleared, although a correction with
   finance('SaveIncome', { ...bill.income, incomeId, project_id: 0 })
   const blocking = findBlockingReferences(book, `select id from records where id = ${project_id}`)
   expect([...blocking]).toEqual([[incomeId, project_id]])
+})
+
+test('a bill that is corrected back to its approved version needs no approval, and nor do later changes', () => {
+  const { finance, bill, book } = open()
+  const department_id = book.save(department, { department_name: '销售部' }).id
+  const { id: user_id, name: user_name } = book.actor.user
+  book.save(auditSetting, {
+    workflow_type: approvalCodes.income,
+    audit_mode: auditModes.separate,
+    dept_audit_user_list: [{ item_id: department_id, user_list: [{ user_id, user_name }] }],
+  })
+  const { id: incomeId } = finance('SaveIncome', { ...bill.income, money: 50 })
+  const statusAfter = (fields: object) => {
+    finance('SaveIncome', { incomeId, ...fields })
+    return finance('GetIncomeInfo', { incomeId }).IncomeInfo.status_cn
+  }
+  const changes = [{ department_id }, { department_id: 0 }, { money: 60 }]
+  expect(changes.map(statusAfter)).toEqual(['待审核', '已审核', '已审核'])
+})
+
+test('a corrected bill has the current name of its counterparty, also if the former one had the same', () => {
+  const { finance, requireApproval, bill, book } = open()
+  const [payee_id, other] = [1, 2].map(() => book.save(counterparty, { customer_name: '张三' }).id)
+  requireApproval()
+  const { id: incomeId } = finance('SaveIncome', { ...bill.income, payee_id, money: 50 })
+  finance('AuditIncome', { incomeId, auditType: verdicts.approved })
+  finance('SaveIncome', { incomeId, payee_id: other })
+  book.save(counterparty, { customer_name: '张三丰' }, other)
+  finance('AuditIncome', { incomeId, auditType: verdicts.approved })
+  expect(book.get(income, incomeId).payee_name).toBe('张三丰')
+})
+
+test('the pictures of a correction and of its approvers are deleted with the data of the book', () => {
+  const { finance, requireApproval, bill, book } = open()
+  requireApproval()
+  const { id: incomeId } = finance('SaveIncome', { ...bill.income, money: 50 })
+  const attach_list = [{ file_path: '/files/a.png' }]
+  finance('AuditIncome', { incomeId, auditType: verdicts.approved, attach_list })
+  finance('SaveIncome', { incomeId, attach_filepath: '/files/b.png' })
+  expect(eraseBook(book)).toEqual(['/files/a.png', '/files/b.png'])
 })
 
 test('an update of the service removes former fields from both versions of a bill', () => {

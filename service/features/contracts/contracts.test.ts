@@ -415,8 +415,24 @@ test('commissions of a contract change when its correction is approved', () => {
   const product_data = [{ ...line, sale_price: 20 }]
   service('SaveContract', { contractId, status: 1, employee_id, product_data })
   expect(commissions()).toEqual(before)
+  // Its profit is still that of the approved contract. New costs would be lost with the lines that the correction replaces.
+  const income = () => service('GetContractProfitInfo', { contractId }).ContractProfitInfo.total_income
+  expect(income()).toBe('100.00')
+  expect(() => service('SaveContractCommission', { contractId })).toThrow('待审核')
   service('AuditContract', { contractId, auditType: 1 })
   expect(commissions()).toEqual([9.04])
+  expect(income()).toBe('213.00')
+})
+
+test('a contract that becomes a draft no longer awaits approval', () => {
+  const { ask, book, service, info, id: contractId } = openWithContract()
+  const audit_user_list = [{ user_id: book.actor.user.id, user_name: '', audit_user_group_id: 0 }]
+  book.save(auditSetting, { workflow_type: 3001, audit_mode: 1, audit_user_list })
+  const countAfter = (status: number) => {
+    service('SaveContract', { contractId, status, remark: '改期', product_data: info().product_list })
+    return ask('UserService.GetTodoList', { audit_type: 3001 }).RecordCount
+  }
+  expect([1, 0].map(countAfter)).toEqual([1, 0])
 })
 
 test('a contract of an older version keeps the cost that a user has entered', () => {

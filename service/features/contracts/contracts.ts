@@ -256,7 +256,7 @@ function toDetailReply(side: TradeSide, contract: Contract, context: Context, { 
       sales_deliver: side === tradeSides.sales ? canDeliver : '0',
       purchase_deliver: side === tradeSides.purchase ? canDeliver : '0',
       payment: flag(isApproved(agreed) && agreed.amount_balance > 0 && hasRight(`${module}.payment`)),
-      commission: flag(isApproved(contract) && canSeeProfit(context, module)),
+      commission: flag(isApproved(agreed) && canSeeProfit(context, module)),
       ...allowedProfitActions(context, module, kind, contract),
       quote: flag(
         !hasDeliveriesOrMoney && hasRight(`${module}.edit`) && !isReservedForCreator(book, kind, contract),

@@ -83,8 +83,7 @@ const contractConfig: DealConfig = {
   module: ({ contractId }, book) => getContractSide(book, contractId).contract.module,
   findDeal({ contractId }, book) {
     const { name, contract } = getContractSide(book, contractId)
-    // A correction that awaits approval has the lines whose costs and commissions users would enter.
-    const record = book.get(contract.kind, contractId, { withCorrection: true })
+    const record = book.get(contract.kind, contractId)
     return {
       kind: contract.kind,
       record,
@@ -236,6 +235,8 @@ const enteredCommissionFields = [
 /** Saves the cost prices and commissions of the deal's lines. Their other fields don't change. */
 function saveLines(deal: Deal, { book }: Context, { product_data }: RequestFields): void {
   const { kind, record, isSale, number, isReturn } = deal
+  // A correction that awaits approval has lines of its own, which will replace these.
+  if (record.has_correction) refuse('该单据有修改待审核,请在审核后再核算')
   const requestedLines = new Map(
     parseList(product_data ?? '', 'product_data').map((line) => [Number(line.id), line]),
   )

@@ -57,6 +57,8 @@ function settleMoreDebts({ book }: Context, side: BillSide, debts: DebtSide, fie
   const bill = book.get(side.kind, fields[side.idField])
   const { id: billId, money, payee_id, owner_id } = bill
   if (!isPending(bill) && !isApproved(bill)) refuse('该账单未通过审核,不能核销')
+  // The correction may have another counterparty, whose debts these aren't.
+  if (bill.has_correction) refuse('该账单的更正待审核,不能核销')
   if (owner_id) refuse('该账单由关联单据生成,已用于该单据,不能核销')
   const refusal = settlementError(bill)
   if (refusal) refuse(refusal)
