@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { auditSetting, balance, rightsFor, user } from '../../core'
+import { auditSetting, balance, periodLock, periodLockTypes, rightsFor, user } from '../../core'
 import { rebuildAll } from '../../core/rebuild'
 import type { Ask, Reply } from '../../testing'
 import { customField } from '../../records/masterData/customFields'
@@ -124,6 +124,14 @@ test('shipped goods stay away while the delivery of a contract is corrected and 
   approve()
   expect(goods()).toEqual([30, 0])
   expect(sale(salesId).product_list[0].balance).toBe(0)
+})
+
+test('what is left of a contract can be cancelled after the month of its signing was locked', () => {
+  const { book, id, info, deliver, service } = openWithContract({ date: '2026-02-20', discount_amount: 0 })
+  deliver(4)
+  book.save(periodLock, { type: periodLockTypes.date, date: '2026-03-01' })
+  service('SaveContract', { contractId: id, product_data: [{ ...info().product_list[0], quantity: 4 }] })
+  expect(info()).toMatchObject({ total_amount: '45.20', deliver_status: 4 })
 })
 
 test('a contract can be paid in parts, and later payments of its debt count', () => {
