@@ -180,6 +180,18 @@ test('a contract can be paid in parts, and later payments of its debt count', ()
   expect(info().amount_balance).toBe('40.00')
 })
 
+test('two users who have the same contract open enter its deposit and its delivery only once', () => {
+  const { id, info, deliver, service, paid } = openWithContract()
+  const both = (enter: (fields: object) => unknown) => {
+    const seen = `${id}:${info().revision}`
+    enter({ seen })
+    expect(() => enter({ seen })).toThrow('该数据已被修改')
+  }
+  both((page) => service('ContractPayment', { contractId: id, ...paid(0), pay_amount: 30, ...page }))
+  both((page) => deliver(4, page))
+  expect(info()).toMatchObject({ amount: '30.00', deliver_quantity: 4 })
+})
+
 test('a contract can use only the part of an advance that no pending payment uses', () => {
   const { ask, id, service, paid, payee_id, paytype_id, book } = openWithContract()
   const advance = { payee_id, add_type: 'pre_receive', amount: 50, paytype_id, date: '2026-03-01' }
