@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { auditSetting, balance, rightsFor, user } from '../../core'
+import { auditSetting, balance, periodLock, periodLockTypes, rightsFor, user } from '../../core'
 import { rebuildAll } from '../../core/rebuild'
 import type { Ask, Reply } from '../../testing'
 import { customField } from '../../records/masterData/customFields'
@@ -126,6 +126,14 @@ test('shipped goods stay away while the delivery of a contract is corrected and 
   expect(sale(salesId).product_list[0].balance).toBe(0)
 })
 
+test('what is left of a contract can be cancelled after the month of its signing was locked', () => {
+  const { book, id, info, deliver, service } = openWithContract({ date: '2026-02-20', discount_amount: 0 })
+  deliver(4)
+  book.save(periodLock, { type: periodLockTypes.date, date: '2026-03-01' })
+  service('SaveContract', { contractId: id, product_data: [{ ...info().product_list[0], quantity: 4 }] })
+  expect(info()).toMatchObject({ total_amount: '45.20', deliver_status: 4 })
+})
+
 test('a contract can be paid in parts, and later payments of its debt count', () => {
   const { ask, id, info, service, paid, state, payee_id, paytype_id, typed } = openWithContract()
   const pay = (fields: object) => service('ContractPayment', { contractId: id, ...paid(0), ...fields })
@@ -170,6 +178,18 @@ test('a contract can be paid in parts, and later payments of its debt count', ()
     income_date: '2026-03-12',
   })
   expect(info().amount_balance).toBe('40.00')
+})
+
+test('two users who have the same contract open enter its deposit and its delivery only once', () => {
+  const { id, info, deliver, service, paid } = openWithContract()
+  const both = (enter: (fields: object) => unknown) => {
+    const seen = `${id}:${info().revision}`
+    enter({ seen })
+    expect(() => enter({ seen })).toThrow('该数据已被修改')
+  }
+  both((page) => service('ContractPayment', { contractId: id, ...paid(0), pay_amount: 30, ...page }))
+  both((page) => deliver(4, page))
+  expect(info()).toMatchObject({ amount: '30.00', deliver_quantity: 4 })
 })
 
 test('a contract can use only the part of an advance that no pending payment uses', () => {

@@ -50,6 +50,8 @@ export function payContract(context: Context, side: TradeSide, fields: RequestFi
     const { id } = saveDebt(context, side.debts, debt)
     offsetCredits(book, side.debts, book.patch(side.debts.kind, id, { contract_id: contract.id }))
   }
+  // Raises the revision, so that others who have this page open don't enter the same payment again.
+  book.patch(side.contract.kind, contract.id, {})
   logOperation(book, `${side.contract.kind.title}财务处理`, contract.contract_no)
 }
 

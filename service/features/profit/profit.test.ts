@@ -140,7 +140,7 @@ test('a discount lowers the price of the goods first, and only then the freight,
 })
 
 test('linked records count once, with their current amounts, and only while they are in effect', () => {
-  const { ask, sellAll, profit, stock, typed, paytype_id, payee_id, sale, sign, receive, sell } = open()
+  const { ask, book, sellAll, profit, stock, typed, paytype_id, payee_id, sale, sign, receive, sell } = open()
   const salesId = sellAll()
   const pay = (money: number, more: object = {}): number =>
     ask('FinanceService.SaveExpenditure', {
@@ -157,7 +157,10 @@ test('linked records count once, with their current amounts, and only while they
       relation_type: 1,
       relation_data: ids.map((relation_id) => ({ relation_id, amount: 999 })),
     })
+  // The costs of a sale may become known after its month was locked.
+  const lock = book.save(periodLock, { type: periodLockTypes.date, date: '2026-03-11' })
   link(carriage, gift, carriage)
+  book.remove(periodLock, lock.id)
   expect(profit(salesId).other_expenditure).toBe('13.00')
   pay(9, { expenditureId: carriage })
   ask('FinanceService.DeleteExpenditure', { expenditureId: gift })

@@ -221,7 +221,8 @@ function saveLinks(deal: Deal, context: Context, fields: RequestFields): void {
   const doubleCounted = findDoubleCountedLinks(book, { ...record, profit_links })
   if (doubleCounted.some((id) => !doubleCountedBefore.includes(id)))
     refuse('该单据属于本单或已关联的单据,已计入利润,不能重复关联')
-  book.patch(kind, record.id, { profit_links })
+  // The links count in no month, only in the profit of the deal.
+  book.patch(kind, record.id, { profit_links }, { ignorePeriodLocks: true })
 }
 
 /** Fields of a line with its commissions. If a user changes one, products no longer determine them. */

@@ -97,13 +97,14 @@ const listStepsOf = (book: Book, { id }: SerialNumber): StockStep[] =>
 
 type StepSerial = StockStep['lines'][number]['serials'][number]
 /** Replaces a serial number in a stock step. An empty list of replacements removes it. */
-const replaceInStep = (book: Book, step: StockStep, serialId: number, replacements: StepSerial[]) =>
-  book.patch(stockStep, step.id, {
-    lines: step.lines.map((line) => ({
-      ...line,
-      serials: line.serials.flatMap((serial) => (serial.serial_id === serialId ? replacements : [serial])),
-    })),
-  })
+function replaceInStep(book: Book, step: StockStep, serialId: number, replacements: StepSerial[]): void {
+  const lines = step.lines.map((line) => ({
+    ...line,
+    serials: line.serials.flatMap((serial) => (serial.serial_id === serialId ? replacements : [serial])),
+  }))
+  // This changes no quantities.
+  book.patch(stockStep, step.id, { lines }, { ignorePeriodLocks: true })
+}
 
 /**
  * Corrects the serial number of a shipped piece. The replacement counts as shipped, and the old serial number is in stock

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
-import { type Rights, clearDatasets, rightsFor, dryRun } from '../../core'
+import { type Rights, clearDatasets, dryRun, periodLock, periodLockTypes, rightsFor } from '../../core'
 import { type TestCompany, type Reply, openCompany } from '../../testing'
 import { category } from '../../records/masterData/categories'
 import { counterparty } from '../../records/masterData/counterparties'
@@ -501,7 +501,8 @@ test('assigns serial numbers to pieces in stock, and shows, replaces and deletes
   })
   expect(refusal('StockService.DeleteSerialNumber', used)).toBe('已使用的序列号不能删除')
 
-  // Replacing the shipped serial number returns the first one to stock.
+  // Replacing the shipped serial number returns the first one to stock, also after the month was locked.
+  opened.book.save(periodLock, { type: periodLockTypes.date, date: '2026-04-01' })
   expect(refusal('StockService.SaveSerialNumber', { ...used, serial_number: 'A9' })).toBe(
     '序列号A9不在该仓库的库存中',
   )

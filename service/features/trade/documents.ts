@@ -157,6 +157,8 @@ export function saveDocument(
     },
   )
   if (stored) updateMovedGoods(book, stored, saved)
+  // Raises the revision, so that others who have the form open don't deliver the same goods again.
+  if (contract) book.patch(side.contract.kind, contract.id, {})
   requireUniqueCustomFields(book, kind, saved)
   return stored && side.name === 'sales' ? dropOutdatedCommissions(book, stored, saved) : saved
 }

@@ -110,6 +110,8 @@ function defineContractKind(side: 'sales' | 'purchase', title: string, approvalC
     }),
     dataset: 'contract',
     module: isSale ? 'contract_list1' : 'contract_list2',
+    // Contracts count in no month: only what is delivered, paid and earned for them does.
+    hasPeriodLocks: false,
     shareType: shareTypes.contract,
     approvalCode,
     hasCorrections: true,
