@@ -228,7 +228,7 @@ test('a corrected purchase price reaches the material, the products made of it, 
   expect(costPrice(book, soil)).toBeLessThan(2000)
 })
 
-test('good pieces bear the cost of rejected ones, by-products cost what is deducted for them, and open months what closed ones lack', () => {
+test('good pieces bear the cost of rejected and scrapped ones, by-products cost what is deducted for them, and open months what closed ones lack', () => {
   const { begin, line, pot, soil, step, pick, report, accept, make, employee_id, warehouse_id, book } =
     openWorkshop()
   const task_id = begin({
@@ -242,7 +242,7 @@ test('good pieces bear the cost of rejected ones, by-products cost what is deduc
       ({ unit_price }: any) => unit_price,
     )
   pick(task_id, 1, 20)
-  accept(task_id, 4, { unqualified_quantity: 2 })
+  accept(task_id, 4, { unqualified_quantity: 1, waste_quantity: 1 })
   store(4)
   expect(prices()).toEqual([15]) // 20 pots for 6, for 8 good pieces
   make('task_byproduct_inbound', { task_id, warehouse_id, product_id: soil, quantity: 10, unit_price: 2 })

@@ -167,7 +167,7 @@ type ProducedLine = Pick<
   | 'stock_in_quantity'
 >
 
-/** Returns how many good units a task makes: the planned quantity without those rejected, or more if more were accepted. */
+/** Returns how many good units a task makes: the planned quantity without the bad ones, or more if more were accepted. */
 const expectedQuantity = ({ quantity, qualified_quantity, unqualified_quantity }: ProducedLine) =>
   Math.max(quantity - unqualified_quantity, qualified_quantity) || quantity
 
