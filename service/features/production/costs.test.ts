@@ -131,6 +131,30 @@ test('products that are received first get the cost of their material at the end
   expect(costPrice(book, stand)).toBe(400)
 })
 
+test.each(taskKinds)('material counts whose purchase is entered after the completion: %s', (kind) => {
+  const { startTask, planned, buyLeather, book, stand } = openLeatherWorkshop()
+  const task = startTask[kind](planned())
+  task.receive()
+  task.complete()
+  buyLeather(100)
+  buyLeather(130)
+  expect(costPrice(book, stand)).toBe(standCost(kind, 100))
+})
+
+test('repaired goods cost what they did before and the repair, also if they are issued after their receipt', () => {
+  const { make, begin, line, stand, step, buy, pay, accept, pick, book, warehouse_id, employee_id } =
+    openWorkshop()
+  pay(buy(0, { product_data: [line(stand, 20, { purchase_price: 40 })] }), 0)
+  const process_data = [step('返修', 1, { wage: 5 })]
+  const material_data = [line(stand, 6, { purchase_price: 40 })]
+  const task_id = begin({ quantity: 6, material_data, process_data })
+  accept(task_id, 6)
+  make('task_inbound', { task_id, op_type: 1, warehouse_id, employee_id, quantity: 6, unit_price: '' })
+  expect(costPrice(book, stand)).toBe(45)
+  pick(task_id, 1, 6)
+  expect(costPrice(book, stand)).toBe(45)
+})
+
 type LeatherWorkshop = ReturnType<typeof openLeatherWorkshop>
 const addByproduct = ({ make, warehouse_id, soil }: LeatherWorkshop, task_id: number, unit_price: number) =>
   make('task_byproduct_inbound', { task_id, warehouse_id, product_id: soil, quantity: 10, unit_price })
