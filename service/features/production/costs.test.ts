@@ -266,14 +266,15 @@ test('good pieces bear the cost of rejected and scrapped ones, by-products cost 
       ({ unit_price }: any) => unit_price,
     )
   pick(task_id, 1, 20)
-  accept(task_id, 4, { unqualified_quantity: 1, waste_quantity: 1 })
+  accept(task_id, 4, { unqualified_quantity: 1 })
   store(4)
+  accept(task_id, 0, { waste_quantity: 1 })
   expect(prices()).toEqual([15]) // 20 pots for 6, for 8 good pieces
   make('task_byproduct_inbound', { task_id, warehouse_id, product_id: soil, quantity: 10, unit_price: 2 })
   expect([...prices(), costPrice(book, soil)]).toEqual([12.5, 2])
 
-  report(task_id, 0, 8, { work_hour: 2 })
   accept(task_id, 4)
+  report(task_id, 0, 8, { work_hour: 2 })
   book.save(periodLock, { type: periodLockTypes.date, date: '2026-03-16' })
   const later = new Book(book.db, book.id, { ...book.actor, now: '2026-03-17 09:00:00' })
   const move = book

@@ -9,6 +9,7 @@ import {
   type StoredRecord,
   balance,
   defineCostUpdate,
+  defineDependents,
   lockCondition,
   round,
 } from '../../core'
@@ -35,6 +36,7 @@ import {
   taskProcess,
   taskStates,
 } from './tasks'
+import { acceptance } from './workReports'
 
 /** Returns the cost of the work reported on a procedure, in yuan. */
 export const procedureCost = ({ charging_type, wage, total_work_hour, qualified_quantity }: TaskProcess) =>
@@ -318,6 +320,9 @@ defineCostUpdate(taskMove, ({ task_id }, book, { updatedOwners }) => {
 defineCostUpdate(taskMaterial, ({ task_id, issued }, book, { updatedOwners }) => {
   if (!issued && !updatedOwners.has(task_id)) updateTaskCosts(book, task_id)
 })
+
+// The good pieces also bear the cost of those that are found to be bad later.
+defineDependents(acceptance, ({ task_id }, book) => updateTaskCosts(book, task_id))
 
 /** Returns the approved bills or debts for a task. */
 const linkedBills = <S extends Shape>(book: Book, kind: Kind<S>, relation_id: number): StoredRecord<S>[] =>
