@@ -131,6 +131,30 @@ test('products that are received first get the cost of their material at the end
   expect(costPrice(book, stand)).toBe(400)
 })
 
+test.each(taskKinds)('material counts whose purchase is entered after the completion: %s', (kind) => {
+  const { startTask, planned, buyLeather, book, stand } = openLeatherWorkshop()
+  const task = startTask[kind](planned())
+  task.receive()
+  task.complete()
+  buyLeather(100)
+  buyLeather(130)
+  expect(costPrice(book, stand)).toBe(standCost(kind, 100))
+})
+
+test('repaired goods cost what they did before and the repair, also if they are issued after their receipt', () => {
+  const { make, begin, line, stand, step, buy, pay, accept, pick, book, warehouse_id, employee_id } =
+    openWorkshop()
+  pay(buy(0, { product_data: [line(stand, 20, { purchase_price: 40 })] }), 0)
+  const process_data = [step('返修', 1, { wage: 5 })]
+  const material_data = [line(stand, 6, { purchase_price: 40 })]
+  const task_id = begin({ quantity: 6, material_data, process_data })
+  accept(task_id, 6)
+  make('task_inbound', { task_id, op_type: 1, warehouse_id, employee_id, quantity: 6, unit_price: '' })
+  expect(costPrice(book, stand)).toBe(45)
+  pick(task_id, 1, 6)
+  expect(costPrice(book, stand)).toBe(45)
+})
+
 type LeatherWorkshop = ReturnType<typeof openLeatherWorkshop>
 const addByproduct = ({ make, warehouse_id, soil }: LeatherWorkshop, task_id: number, unit_price: number) =>
   make('task_byproduct_inbound', { task_id, warehouse_id, product_id: soil, quantity: 10, unit_price })
@@ -228,7 +252,7 @@ test('a corrected purchase price reaches the material, the products made of it, 
   expect(costPrice(book, soil)).toBeLessThan(2000)
 })
 
-test('good pieces bear the cost of rejected ones, by-products cost what is deducted for them, and open months what closed ones lack', () => {
+test('good pieces bear the cost of rejected and scrapped ones, by-products cost what is deducted for them, and open months what closed ones lack', () => {
   const { begin, line, pot, soil, step, pick, report, accept, make, employee_id, warehouse_id, book } =
     openWorkshop()
   const task_id = begin({
@@ -242,14 +266,15 @@ test('good pieces bear the cost of rejected ones, by-products cost what is deduc
       ({ unit_price }: any) => unit_price,
     )
   pick(task_id, 1, 20)
-  accept(task_id, 4, { unqualified_quantity: 2 })
+  accept(task_id, 4, { unqualified_quantity: 1 })
   store(4)
+  accept(task_id, 0, { waste_quantity: 1 })
   expect(prices()).toEqual([15]) // 20 pots for 6, for 8 good pieces
   make('task_byproduct_inbound', { task_id, warehouse_id, product_id: soil, quantity: 10, unit_price: 2 })
   expect([...prices(), costPrice(book, soil)]).toEqual([12.5, 2])
 
-  report(task_id, 0, 8, { work_hour: 2 })
   accept(task_id, 4)
+  report(task_id, 0, 8, { work_hour: 2 })
   book.save(periodLock, { type: periodLockTypes.date, date: '2026-03-16' })
   const later = new Book(book.db, book.id, { ...book.actor, now: '2026-03-17 09:00:00' })
   const move = book

@@ -9,11 +9,11 @@ import {
   type StoredRecord,
   balance,
   defineCostUpdate,
+  defineDependents,
   lockCondition,
   round,
 } from '../../core'
 import { materialCost } from '../deals/productPrices'
-import type { Moment } from '../goods/costPrices'
 import { product } from '../goods/products'
 import { isKeptInStock } from '../goods/stockLedger'
 import { expenditure } from '../money/bills'
@@ -36,6 +36,7 @@ import {
   taskProcess,
   taskStates,
 } from './tasks'
+import { acceptance } from './workReports'
 
 /** Returns the cost of the work reported on a procedure, in yuan. */
 export const procedureCost = ({ charging_type, wage, total_work_hour, qualified_quantity }: TaskProcess) =>
@@ -86,13 +87,20 @@ function sumWithoutReturns(
 const sumValues = (moves: MovedLine[]) => sumWithoutReturns(moves, ({ quantity, price }) => quantity * price)
 
 /**
- * Returns what one unit of a material costs if it is issued to a task, in yuan: the price that a user has entered for the task,
- * or else the cost price of the product now, or at another `moment`.
+ * Returns what one unit of a material costs in a task, in yuan: the price that a user has entered for the task, or else the cost
+ * price of the product at its `issue`, or now if it wasn't issued. `moves` are all movements of the task.
+ *
+ * Products can't contain what came after them. So without an issue, the price before the first receipt of products counts, and
+ * goods that the task also makes, such as repaired ones, cost what they did before their first receipt.
  */
-function materialPrice(book: Book, line: TaskMaterial, moment?: Moment): number {
+function materialPrice(book: Book, line: TaskMaterial, moves: TaskMove[], issue?: TaskMove): number {
   const { product_id, ratio, purchase_price: plannedPrice, has_entered_price } = line
   if (has_entered_price) return plannedPrice
-  const cost = materialCost(book, product_id, moment)
+  const endsUse = ({ flow, lines }: TaskMove) =>
+    flowDetails({ flow }).role !== 'material' &&
+    (!issue || lines.some((made) => made.product_id === product_id))
+  const last = moves.find((move) => move === issue || endsUse(move))
+  const cost = materialCost(book, product_id, last && { day: last.date, record: last.id })
   return round(cost * (ratio || 1), 8) || plannedPrice
 }
 
@@ -131,7 +139,7 @@ export function listMaterialsWithCost(
   return book.getOwned(task, taskMaterial).map((line) => {
     const issued = issuedQuantity(line)
     const missing = Math.max(0, line.quantity - issued)
-    const price = missing || !issued ? materialPrice(book, line) : 0
+    const price = missing || !issued ? materialPrice(book, line, moves) : 0
     const amount = issuedCost(line, moves) + missing * price
     const purchase_price = issued ? round(amount / (issued + missing), 8) : price
     return { ...line, purchase_price, amount: round(amount, 8) }
@@ -167,7 +175,7 @@ type ProducedLine = Pick<
   | 'stock_in_quantity'
 >
 
-/** Returns how many good units a task makes: the planned quantity without those rejected, or more if more were accepted. */
+/** Returns how many good units a task makes: the planned quantity without the bad ones, or more if more were accepted. */
 const expectedQuantity = ({ quantity, qualified_quantity, unqualified_quantity }: ProducedLine) =>
   Math.max(quantity - unqualified_quantity, qualified_quantity) || quantity
 
@@ -267,8 +275,8 @@ export function updateTaskCosts({ withHiddenRecords: book }: Book, taskId: numbe
     }
   }
   for (const material of book.getOwned(task, taskMaterial))
-    setPrices(listLineMoves(moves, 'material', material.id), ({ move: { id: record, date: day } }) =>
-      materialPrice(book, material, { day, record }),
+    setPrices(listLineMoves(moves, 'material', material.id), ({ move }) =>
+      materialPrice(book, material, moves, move),
     )
 
   const products = listProducts(book, kind, task)
@@ -308,6 +316,13 @@ defineCostUpdate(taskMove, ({ task_id }, book, { updatedOwners }) => {
   if (!updatedOwners.has(task_id)) updateTaskCosts(book, task_id)
   updatedOwners.add(task_id)
 })
+// Products also contain the planned material that wasn't issued, and its purchase may be entered after them.
+defineCostUpdate(taskMaterial, ({ task_id, issued }, book, { updatedOwners }) => {
+  if (!issued && !updatedOwners.has(task_id)) updateTaskCosts(book, task_id)
+})
+
+// The good pieces also bear the cost of those that are found to be bad later.
+defineDependents(acceptance, ({ task_id }, book) => updateTaskCosts(book, task_id))
 
 /** Returns the approved bills or debts for a task. */
 const linkedBills = <S extends Shape>(book: Book, kind: Kind<S>, relation_id: number): StoredRecord<S>[] =>

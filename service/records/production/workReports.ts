@@ -78,11 +78,11 @@ export const acceptance = defineKind(
     ...taskPartOptions,
     title: '验收记录',
     date: 'acceptance_date',
-    effects: ({ line_id: item, qualified_quantity, unqualified_quantity }) =>
+    effects: ({ line_id: item, qualified_quantity, unqualified_quantity, waste_quantity }) =>
       item
         ? [
             { ledger: 'accepted', item, quantity: qualified_quantity, flow: productFlows.accepted },
-            { ledger: 'unqualified', item, quantity: unqualified_quantity },
+            { ledger: 'unqualified', item, quantity: unqualified_quantity + waste_quantity },
           ]
         : [],
   },
