@@ -526,7 +526,7 @@ test('rejects only time zones that are unknown or mean something else than users
   vi.unstubAllEnvs()
 })
 
-test('stored files can’t run scripts, and videos can be played', async () => {
+test('stored files can’t run scripts, and videos and PDFs can be viewed', async () => {
   const files = mkdtempSync(join(tmpdir(), 'books-'))
   const { app } = start({ files })
   const policy = async (name: string) => {
@@ -536,7 +536,7 @@ test('stored files can’t run scripts, and videos can be played', async () => {
     return headers.get('Content-Security-Policy')
   }
   for (const name of ['a.html', 'a.svg', 'a']) expect(await policy(name)).toContain('sandbox')
-  for (const name of ['a.mp4', 'a.mov']) expect(await policy(name)).toBeNull()
+  for (const name of ['a.mp4', 'a.mov', 'a.pdf']) expect(await policy(name)).toBeNull()
   // There is no thumbnail of a file that isn't a picture.
   expect((await app.request('/files/a?small')).headers.get('Location')).toBe('/files/a')
 })

@@ -138,8 +138,8 @@ function serveUploadedFiles(app: Hono, files: string): void {
     }
     // Uploaded files must never run as scripts or pages of this origin.
     http.header('X-Content-Type-Options', 'nosniff')
-    // Videos don't play under this policy, and with `nosniff` nothing of their type can run.
-    if (!/^(video|audio)\//.test(http.res.headers.get('Content-Type') ?? ''))
+    // Videos don't play under this policy, and iPhones show PDFs empty. With `nosniff`, nothing of these types can run.
+    if (!/^(video|audio)\/|\/pdf$/.test(http.res.headers.get('Content-Type') ?? ''))
       http.header('Content-Security-Policy', "default-src 'none'; style-src 'unsafe-inline'; sandbox")
   })
   app.get('/files/:name{[\\w.]+}', async (http, next) => {

@@ -24,4 +24,6 @@ export function emulateTouch() {
   addEventListener('pointermove', (event) => draggedElement && send('touchmove', draggedElement, event))
   addEventListener('pointerup', release)
   addEventListener('pointercancel', release)
+  // iPhones show that a button is pressed (`:active`) only where a listener waits for touches.
+  addEventListener('touchstart', () => {}, { passive: true })
 }
