@@ -276,7 +276,7 @@ test('goods of a package leave the warehouse that has sold it or one that has th
   expect(left()).toEqual([0, 1])
 })
 
-test('unused packages can be returned, or deleted with their order', () => {
+test('packages can be returned, used ones for less than their price, and unused ones can be deleted with their order', () => {
   const {
     book,
     stock,
@@ -300,18 +300,22 @@ test('unused packages can be returned, or deleted with their order', () => {
   receive(salesId, 240)
 
   const [{ id: refund_product_id }] = sale(salesId).product_list
-  const returned = (quantity: number) => {
-    const product_data = [line(quantity, { product_id, unit: '张', refund_product_id })]
+  const returned = (quantity: number, sale_price = 120) => {
+    const product_data = [line(quantity, { product_id, unit: '张', refund_product_id, sale_price })]
     return sell(0, { op_type: 2, payee_id, relation_id: salesId, product_data })
   }
+  const uses = () => remainingUses().map(({ remain_quantity }) => remain_quantity)
   const both = returned(2)
-  expect(() => receive(both, 0)).toThrow('[养护卡]已被使用,不能退货')
+  expect(() => receive(both, 0)).toThrow('[养护卡]已被使用,只能按剩余次数降价退货')
   stock('DeleteSales', { salesId: both })
   const one = returned(1)
   receive(one, 0)
-  expect(getHoldings()[2]).toBe(1)
-  stock('RevokeSales', { salesId: one })
-  expect(getHoldings()[2]).toBe(2)
+  expect(uses()).toEqual([4, 2])
+  const used = returned(1, 100)
+  receive(used, 100)
+  expect(uses()).toEqual([])
+  for (const id of [used, one]) stock('RevokeSales', { salesId: id })
+  expect(uses()).toEqual([4, 2, 5, 2])
 
   const unused = sellPackages(product_id, 1)
   stock('RevokeSales', { salesId: unused })

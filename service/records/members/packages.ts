@@ -3,6 +3,7 @@ import {
   type StoredRecord,
   attachments,
   balance,
+  balancesBy,
   int,
   date,
   fromLedger,
@@ -222,7 +223,7 @@ function limitToStock<Line extends { product_id: number; warehouse_id: number; c
   })
 }
 
-/** An unused package that the member has returned. Its uses are removed. */
+/** A package that the member has returned. Its remaining uses are removed. */
 export const packageReturn = defineKind(
   'packageReturn',
   { date, package_id: idOf('memberPackage'), product_list: rows({ line_id: int, quantity }) },
@@ -260,7 +261,7 @@ const getPackageLines = ({ product_list }: Document): PackageLine[] =>
 
 /**
  * Gives a member the packages that an order has sold, or removes those that he returns. Call it when the document is closed.
- * Refuses to remove used packages.
+ * Refuses to take used packages back at their full price.
  */
 export function updatePackages(book: Book, document: Document): void {
   const packageLines = getPackageLines(document)
@@ -269,12 +270,18 @@ export function updatePackages(book: Book, document: Document): void {
   else matchPackagesToLines(book, document, packageLines)
 }
 
-/** Removes the uses of unused packages that a member returns. */
+/** Removes the remaining uses of packages that a member returns. */
 function returnPackages(book: Book, returnDocument: Document, packageLines: PackageLine[]): void {
   const returned: MemberPackage[] = []
   for (const { line, packageCount } of packageLines)
-    returned.push(...findUnusedPackages(book, returnDocument, line, packageCount, returned))
-  book.replaceOwned(returnDocument, packageReturn, returned.map(toPackageReturn(returnDocument)))
+    returned.push(...findReturnablePackages(book, returnDocument, line, packageCount, returned))
+  const { date } = returnDocument
+  const packageReturns = returned.map(({ id: package_id }) => {
+    const remainingUses = balancesBy(book, 'packageUses', 'party', { item: package_id })
+    const product_list = [...remainingUses].map(([line_id, { quantity }]) => ({ line_id, quantity }))
+    return { date, package_id, product_list }
+  })
+  book.replaceOwned(returnDocument, packageReturn, packageReturns)
 }
 
 /**
@@ -332,28 +339,22 @@ const initialUses = ({ product_list }: MemberPackage) =>
 const isUnused = (sold: MemberPackage) => sold.remain_quantity === initialUses(sold)
 
 /**
- * Finds `packageCount` unused packages that a return line can give back, except those in `alreadyReturned`. Refuses if there
- * are fewer.
+ * Finds `packageCount` packages that a return line can give back, except those in `alreadyReturned`. Refuses if there are fewer.
+ * Unused packages come first. A used one can only be given back for less than it has cost.
  */
-function findUnusedPackages(
+function findReturnablePackages(
   book: Book,
   { payee_id }: Document,
-  { refund_product_id: orderLineId, product_id, product_name }: DocumentLine,
+  { refund_product_id: orderLineId, product_id, product_name, sale_price: refundedPrice }: DocumentLine,
   packageCount: number,
   alreadyReturned: MemberPackage[],
 ): MemberPackage[] {
-  const unusedPackages = book.withHiddenRecords
+  const returnablePackages = book.withHiddenRecords
     .all(memberPackage, { where: { payee_id, product_id, line_id: orderLineId || undefined } })
-    .filter(isUnused)
+    .filter((owned) => isUnused(owned) || (owned.remain_quantity && refundedPrice < owned.sale_price))
     .filter((owned) => !alreadyReturned.some(({ id }) => id === owned.id))
-  if (unusedPackages.length < packageCount) refuse(`[${product_name}]已被使用,不能退货`)
-  return unusedPackages.slice(0, packageCount)
+    .toSorted((a, b) => b.remain_quantity - a.remain_quantity)
+  if (returnablePackages.length < packageCount)
+    refuse(`[${product_name}]已被使用,只能按剩余次数降价退货`)
+  return returnablePackages.slice(0, packageCount)
 }
-
-const toPackageReturn =
-  ({ date }: Document) =>
-  ({ id: package_id, product_list }: MemberPackage) => ({
-    date,
-    package_id,
-    product_list: product_list.map(({ id: line_id, quantity }) => ({ line_id, quantity })),
-  })
