@@ -233,14 +233,14 @@ test('a member can use a package until it is used up or expired', () => {
   expect(getHoldings()[2]).toBe(1)
 })
 
-test('goods of a package leave the warehouse that has sold it or one that has them, services nothing', () => {
+test('goods of a package leave the warehouse of the shop that the member visits or one that has them, services nothing', () => {
   const desk = openMemberShop({ sales_minus: 2 })
   const { book, stock, line, head, state, remainingUses, usePackage, payee_id, pot } = desk
   const [firstWarehouse] = book.all(warehouse, { order: 'sort_id' })
   const other = stock('SaveWarehouse', { warehouse_name: '二店' }).id
   const opening = [
     { warehouse_id: firstWarehouse!.id, count: 3 },
-    { warehouse_id: other, count: 3 },
+    { warehouse_id: other, count: 4 },
   ]
   book.save(product, { opening }, pot)
   book.save(product, { is_multi_unit: 1, vice_unit1: '对', vice_unit_ratio1: 2 }, pot)
@@ -250,10 +250,11 @@ test('goods of a package leave the warehouse that has sold it or one that has th
   ]
   const card = desk.member('SavePackageProduct', { product_name: '礼品卡', sale_price: 120, product_data }).id
   const cards = [line(1, { product_id: card, unit: '张', sale_price: 120 })]
-  desk.receive(
-    desk.sell(0, { ...head, payee_id, is_member_order: 1, warehouse_id: other, product_data: cards }),
-    120,
-  )
+  desk.receive(desk.sell(0, { ...head, payee_id, is_member_order: 1, product_data: cards }), 120)
+  const shopSale = { project_id: desk.project_id, date: '2026-03-12' }
+  desk.receive(desk.sell(1, { ...shopSale, warehouse_id: other }), 10)
+  const service = [line(1, { product_id: desk.care, unit: '次' })]
+  desk.receive(desk.sell(0, { ...shopSale, date: '2026-03-13', product_data: service }), 10)
   const [care, pairs] = remainingUses() as [Reply, Reply]
   expect(state().stock).toBe(6)
   usePackage(care, 1)
