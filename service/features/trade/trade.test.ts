@@ -726,7 +726,7 @@ test('when the category for debts of orders is merged into another one, new debt
   expect(categoryOfNewDebt()).toBe('其他应收')
 })
 
-test('a sale that is closed again keeps its costs, and its commissions if its goods are unchanged', () => {
+test('a sale that is closed again keeps its costs, and commissions in proportion to its lines', () => {
   const { sell, sale, receive, buy, pay, pot, line, head, book, stock, typed } = openShop()
   const [seller, other] = ['江晚', '周禾'].map((real_name) => book.save(employee, { real_name }).id)
   book.patch(product, pot, { sales_commission_rate: 5 })
@@ -755,6 +755,7 @@ test('a sale that is closed again keeps its costs, and its commissions if its go
     return before
   }
   expect(again()).toEqual([[5, 3, other]])
+  expect(again({ product_data: [line(8, { id })] })).toEqual([[5, 6, other]])
   // Goods that are entered again in a new line get their present cost. The commission depends on the amount.
   const forged = { cost: 1, former_lines: [{ product_id: pot, unit: '个', cost: 1 }] }
   expect(again({ product_data: [line(6, forged)], ...forged })).toEqual([[9, 3, seller]])

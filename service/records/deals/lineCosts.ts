@@ -67,7 +67,7 @@ export function returnedValuesLookup(originalSale: Document | undefined): Return
  * save the result.
  * - Returned lines have the cost price of the original sale.
  * - A cost that a user has entered stays.
- * - Commissions that a user has entered stay, until the quantity, the amount or the employee changes.
+ * - Commissions that a user has entered stay.
  * - For an order that delivers a contract, commissions aren't calculated here, see `updateDeliveryCommissions`.
  */
 export function calculateCostsAndCommissions(book: Book, document: Document): DocumentLine[] {
