@@ -847,28 +847,28 @@ test('a remark can be changed in a locked month, even if the commission has anot
   expect(book.get(sales, salesId).remark).toBe('已送达')
 })
 
-test('a return deducts the commission from the employee who got it for the sale', () => {
+test('a return deducts the commission for the refunded amount from the employee who got it for the sale', () => {
   const { sell, receive, line, pot, book, stock, sale } = openShop()
   const [seller, other] = ['江晚', '周禾'].map((real_name) => book.save(employee, { real_name }).id)
   book.patch(product, pot, { sales_commission_rate: 10 })
   const salesId = sell(4, { employee_id: seller })
   receive(salesId, 40)
-  const product_data = [line(1, { refund_product_id: sale(salesId).product_list[0].id })]
+  const product_data = [line(1, { refund_product_id: sale(salesId).product_list[0].id, sale_price: 5 })]
   const back = sell(0, { op_type: 2, relation_id: salesId, employee_id: seller, product_data })
-  receive(back, 10)
+  receive(back, 5)
   const owed = () => book.all(commission, { order: 'amount' }).map((each) => [each.employee_id, each.amount])
   const handledBy = (data_id: number, employee_id: unknown) => {
     stock('SaveRemark', { data_type: 1, data_id, date: '2026-03-10', employee_id })
     return owed()
   }
   expect(handledBy(back, other)).toEqual([
-    [seller, -1],
+    [seller, -0.5],
     [seller, 4],
   ])
   // If the sale gets another employee, saving the return moves its commission, too.
   handledBy(salesId, other)
   expect(handledBy(back, seller)).toEqual([
-    [other, -1],
+    [other, -0.5],
     [other, 4],
   ])
 })

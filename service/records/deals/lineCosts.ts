@@ -49,8 +49,7 @@ type ReturnedValuesLookup = (
 ) => Pick<DocumentLine, 'cost' | keyof LineCommissions> | undefined
 
 /**
- * Creates a function that returns the cost and the commissions of returned goods, as the original sale has them now. The
- * commissions are in proportion to the quantity.
+ * Creates a function that returns the cost and the commissions of returned goods, as the original sale has them now.
  */
 export function returnedValuesLookup(originalSale: Document | undefined): ReturnedValuesLookup {
   return (line) => {
