@@ -3,6 +3,7 @@ import { approvalCodes } from '../../../src/shared/approvals'
 import { auditSetting, balance, periodLock, periodLockTypes, rightsFor, user } from '../../core'
 import type { Reply } from '../../testing'
 import { product, warehouse } from '../../records/goods/products'
+import { category } from '../../records/masterData/categories'
 import { income } from '../../records/money/bills'
 import { receivable } from '../../records/money/debts'
 import { savePointsRules } from '../../records/members/members'
@@ -172,7 +173,7 @@ test('a request can’t turn the bill of a recharge into one that settles debts'
 })
 
 test('a cash payment of a member is an income bill of its own type, and earns points', () => {
-  const { ask, addUser, getHoldings, payee_id, paytype_id, project_id } = openMemberShop()
+  const { ask, book, addUser, getHoldings, payee_id, paytype_id, project_id } = openMemberShop()
   const given = { payee_id, paytype_id, project_id, money: 88, income_date: '2026-03-15' }
   const { id: incomeId } = ask('FinanceService.SaveIncome', given)
   ask('FinanceService.SaveIncome', { ...given, is_duplicate_bill_judgment: 1 })
@@ -188,6 +189,11 @@ test('a cash payment of a member is an income bill of its own type, and earns po
 
   const cashier = addUser(rightsFor(['billing_cashier'], ['show', 'add']))
   cashier.ask('FinanceService.SaveIncome', given)
+  // What the member still owes for an order can be collected there, too.
+  const debt = book.save(receivable, { amount: 88, date: '2026-03-01', payee_id })
+  const category_id = book.first(category, { category_name: '收回应收款' })!.id
+  cashier.ask('FinanceService.SaveIncome', { ...given, category_id })
+  expect(book.get(receivable, debt.id).amount_balance).toBe(0)
   expect(() => cashier.ask('FinanceService.SaveIncome', { ...given, payee_id: 0 })).toThrow('暂无该权限')
 })
 
