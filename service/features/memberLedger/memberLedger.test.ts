@@ -3,6 +3,7 @@ import { approvalCodes } from '../../../src/shared/approvals'
 import { auditSetting, balance, periodLock, periodLockTypes, rightsFor, user } from '../../core'
 import type { Reply } from '../../testing'
 import { product, warehouse } from '../../records/goods/products'
+import { category } from '../../records/masterData/categories'
 import { income } from '../../records/money/bills'
 import { receivable } from '../../records/money/debts'
 import { savePointsRules } from '../../records/members/members'
@@ -172,7 +173,7 @@ test('a request can’t turn the bill of a recharge into one that settles debts'
 })
 
 test('a cash payment of a member is an income bill of its own type, and earns points', () => {
-  const { ask, addUser, getHoldings, payee_id, paytype_id, project_id } = openMemberShop()
+  const { ask, book, addUser, getHoldings, payee_id, paytype_id, project_id } = openMemberShop()
   const given = { payee_id, paytype_id, project_id, money: 88, income_date: '2026-03-15' }
   const { id: incomeId } = ask('FinanceService.SaveIncome', given)
   ask('FinanceService.SaveIncome', { ...given, is_duplicate_bill_judgment: 1 })
@@ -188,6 +189,11 @@ test('a cash payment of a member is an income bill of its own type, and earns po
 
   const cashier = addUser(rightsFor(['billing_cashier'], ['show', 'add']))
   cashier.ask('FinanceService.SaveIncome', given)
+  // What the member still owes for an order can be collected there, too.
+  const debt = book.save(receivable, { amount: 88, date: '2026-03-01', payee_id })
+  const category_id = book.first(category, { category_name: '收回应收款' })!.id
+  cashier.ask('FinanceService.SaveIncome', { ...given, category_id })
+  expect(book.get(receivable, debt.id).amount_balance).toBe(0)
   expect(() => cashier.ask('FinanceService.SaveIncome', { ...given, payee_id: 0 })).toThrow('暂无该权限')
 })
 
@@ -233,14 +239,14 @@ test('a member can use a package until it is used up or expired', () => {
   expect(getHoldings()[2]).toBe(1)
 })
 
-test('goods of a package leave the warehouse that has sold it or one that has them, services nothing', () => {
+test('goods of a package leave the warehouse of the shop that the member visits or one that has them, services nothing', () => {
   const desk = openMemberShop({ sales_minus: 2 })
   const { book, stock, line, head, state, remainingUses, usePackage, payee_id, pot } = desk
   const [firstWarehouse] = book.all(warehouse, { order: 'sort_id' })
   const other = stock('SaveWarehouse', { warehouse_name: '二店' }).id
   const opening = [
     { warehouse_id: firstWarehouse!.id, count: 3 },
-    { warehouse_id: other, count: 3 },
+    { warehouse_id: other, count: 4 },
   ]
   book.save(product, { opening }, pot)
   book.save(product, { is_multi_unit: 1, vice_unit1: '对', vice_unit_ratio1: 2 }, pot)
@@ -250,10 +256,11 @@ test('goods of a package leave the warehouse that has sold it or one that has th
   ]
   const card = desk.member('SavePackageProduct', { product_name: '礼品卡', sale_price: 120, product_data }).id
   const cards = [line(1, { product_id: card, unit: '张', sale_price: 120 })]
-  desk.receive(
-    desk.sell(0, { ...head, payee_id, is_member_order: 1, warehouse_id: other, product_data: cards }),
-    120,
-  )
+  desk.receive(desk.sell(0, { ...head, payee_id, is_member_order: 1, product_data: cards }), 120)
+  const shopSale = { project_id: desk.project_id, date: '2026-03-12' }
+  desk.receive(desk.sell(1, { ...shopSale, warehouse_id: other }), 10)
+  const service = [line(1, { product_id: desk.care, unit: '次' })]
+  desk.receive(desk.sell(0, { ...shopSale, date: '2026-03-13', product_data: service }), 10)
   const [care, pairs] = remainingUses() as [Reply, Reply]
   expect(state().stock).toBe(6)
   usePackage(care, 1)
@@ -276,7 +283,7 @@ test('goods of a package leave the warehouse that has sold it or one that has th
   expect(left()).toEqual([0, 1])
 })
 
-test('unused packages can be returned, or deleted with their order', () => {
+test('packages can be returned, used ones for less than their price, and unused ones can be deleted with their order', () => {
   const {
     book,
     stock,
@@ -300,18 +307,22 @@ test('unused packages can be returned, or deleted with their order', () => {
   receive(salesId, 240)
 
   const [{ id: refund_product_id }] = sale(salesId).product_list
-  const returned = (quantity: number) => {
-    const product_data = [line(quantity, { product_id, unit: '张', refund_product_id })]
+  const returned = (quantity: number, sale_price = 120) => {
+    const product_data = [line(quantity, { product_id, unit: '张', refund_product_id, sale_price })]
     return sell(0, { op_type: 2, payee_id, relation_id: salesId, product_data })
   }
+  const uses = () => remainingUses().map(({ remain_quantity }) => remain_quantity)
   const both = returned(2)
-  expect(() => receive(both, 0)).toThrow('[养护卡]已被使用,不能退货')
+  expect(() => receive(both, 0)).toThrow('[养护卡]已被使用,只能按剩余次数降价退货')
   stock('DeleteSales', { salesId: both })
   const one = returned(1)
   receive(one, 0)
-  expect(getHoldings()[2]).toBe(1)
-  stock('RevokeSales', { salesId: one })
-  expect(getHoldings()[2]).toBe(2)
+  expect(uses()).toEqual([4, 2])
+  const used = returned(1, 100)
+  receive(used, 100)
+  expect(uses()).toEqual([])
+  for (const id of [used, one]) stock('RevokeSales', { salesId: id })
+  expect(uses()).toEqual([4, 2, 5, 2])
 
   const unused = sellPackages(product_id, 1)
   stock('RevokeSales', { salesId: unused })

@@ -338,7 +338,8 @@ test('commissions for services of a contract are owed with its approval, not aga
   const product_data = [{ contract_product_id, product_id, unit, quantity: 10, sale_price: 10 }]
   const order = stock('SaveSales', { op_type: 1, ...head, contract_id: contract.id, product_data }).id
   expect(owed()).toEqual(earned)
-  const back = { product_id, unit, quantity: 5, refund_product_id: sale(order).product_list[0].id }
+  const refund_product_id = sale(order).product_list[0].id
+  const back = { product_id, unit, quantity: 5, sale_price: 10, refund_product_id }
   receive(stock('SaveSales', { op_type: 2, ...head, relation_id: order, product_data: [back] }).id, 0)
   expect(owed().slice(2)).toEqual([['seller', -5.65], ['fitter', -10]]) // prettier-ignore
 })

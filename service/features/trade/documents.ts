@@ -28,6 +28,7 @@ import {
   jsonPath,
   refuse,
   requireNoPeriodLock,
+  round,
   user as users,
   formatAmount,
   isAdministrator,
@@ -160,26 +161,28 @@ export function saveDocument(
   // Raises the revision, so that others who have the form open don't deliver the same goods again.
   if (contract) book.patch(side.contract.kind, contract.id, {})
   requireUniqueCustomFields(book, kind, saved)
-  return stored && side.name === 'sales' ? dropOutdatedCommissions(book, stored, saved) : saved
+  return stored && side.name === 'sales' ? updateEnteredCommissions(book, stored, saved) : saved
 }
 
-/** Commissions that a user has entered for a line end when its quantity, amount or employee changes. */
-function dropOutdatedCommissions(book: Book, former: Document, saved: Document): Document {
-  const isOutdated = (line: DocumentLine) => {
-    const old = former.product_list.find(({ id }) => id === line.id)
-    return (
-      !!line.commission_mode &&
-      (old?.quantity !== line.quantity ||
-        old.amount !== line.amount ||
-        former.employee_id !== saved.employee_id)
-    )
-  }
-  if (!saved.product_list.some(isOutdated)) return saved
-  return book.patch(tradeSides.sales.kind, saved.id, {
-    product_list: saved.product_list.map((line) =>
-      isOutdated(line) ? { ...line, commission_mode: commissionModes.calculated } : line,
-    ),
+/**
+ * Updates the commissions that a user has entered for the lines of a sale. They change in proportion to the amount of their line. A
+ * new seller of the sale replaces the former one, but not another employee who was entered for a line.
+ */
+function updateEnteredCommissions(book: Book, former: Document, saved: Document): Document {
+  const isEntered = ({ commission_mode }: DocumentLine) => commission_mode === commissionModes.entered
+  if (!saved.product_list.some(isEntered)) return saved
+  const lines = replaceSeller({ ...saved, employee_id: former.employee_id }, saved)
+  const product_list = lines.map((line) => {
+    const formerAmount = former.product_list.find(({ id }) => id === line.id)?.amount
+    if (!isEntered(line) || !formerAmount) return line
+    const inProportion = (commission: number) => round((commission * line.amount) / formerAmount)
+    return {
+      ...line,
+      sales_commission_amount: inProportion(line.sales_commission_amount),
+      technical_installation_fee: inProportion(line.technical_installation_fee),
+    }
   })
+  return book.patch(tradeSides.sales.kind, saved.id, { product_list })
 }
 
 function saveAndDeliver(context: Context, side: TradeSide, fields: RequestFields) {

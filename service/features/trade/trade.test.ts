@@ -726,7 +726,7 @@ test('when the category for debts of orders is merged into another one, new debt
   expect(categoryOfNewDebt()).toBe('其他应收')
 })
 
-test('a sale that is closed again keeps its costs, and its commissions if its goods are unchanged', () => {
+test('a sale that is closed again keeps its costs, and commissions in proportion to its lines', () => {
   const { sell, sale, receive, buy, pay, pot, line, head, book, stock, typed } = openShop()
   const [seller, other] = ['江晚', '周禾'].map((real_name) => book.save(employee, { real_name }).id)
   book.patch(product, pot, { sales_commission_rate: 5 })
@@ -755,6 +755,7 @@ test('a sale that is closed again keeps its costs, and its commissions if its go
     return before
   }
   expect(again()).toEqual([[5, 3, other]])
+  expect(again({ product_data: [line(8, { id })] })).toEqual([[5, 6, other]])
   // Goods that are entered again in a new line get their present cost. The commission depends on the amount.
   const forged = { cost: 1, former_lines: [{ product_id: pot, unit: '个', cost: 1 }] }
   expect(again({ product_data: [line(6, forged)], ...forged })).toEqual([[9, 3, seller]])
@@ -846,28 +847,28 @@ test('a remark can be changed in a locked month, even if the commission has anot
   expect(book.get(sales, salesId).remark).toBe('已送达')
 })
 
-test('a return deducts the commission from the employee who got it for the sale', () => {
+test('a return deducts the commission for the refunded amount from the employee who got it for the sale', () => {
   const { sell, receive, line, pot, book, stock, sale } = openShop()
   const [seller, other] = ['江晚', '周禾'].map((real_name) => book.save(employee, { real_name }).id)
   book.patch(product, pot, { sales_commission_rate: 10 })
   const salesId = sell(4, { employee_id: seller })
   receive(salesId, 40)
-  const product_data = [line(1, { refund_product_id: sale(salesId).product_list[0].id })]
+  const product_data = [line(1, { refund_product_id: sale(salesId).product_list[0].id, sale_price: 5 })]
   const back = sell(0, { op_type: 2, relation_id: salesId, employee_id: seller, product_data })
-  receive(back, 10)
+  receive(back, 5)
   const owed = () => book.all(commission, { order: 'amount' }).map((each) => [each.employee_id, each.amount])
   const handledBy = (data_id: number, employee_id: unknown) => {
     stock('SaveRemark', { data_type: 1, data_id, date: '2026-03-10', employee_id })
     return owed()
   }
   expect(handledBy(back, other)).toEqual([
-    [seller, -1],
+    [seller, -0.5],
     [seller, 4],
   ])
   // If the sale gets another employee, saving the return moves its commission, too.
   handledBy(salesId, other)
   expect(handledBy(back, seller)).toEqual([
-    [other, -1],
+    [other, -0.5],
     [other, 4],
   ])
 })

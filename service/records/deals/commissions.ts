@@ -91,12 +91,12 @@ export function calculateLineCommissions(
   }
 }
 
-/** Calculates the commissions for returned goods, in proportion to the sold quantity. The amounts are positive. */
+/** Calculates the commissions for returned goods, in proportion to what is paid back for them. The amounts are positive. */
 export function calculateReturnedCommissions(
   soldLine: Line,
-  returned: Pick<Line, 'quantity' | 'ratio'>,
+  { amount }: Pick<Line, 'amount'>,
 ): LineCommissions {
-  const returnedShare = (returned.quantity * returned.ratio) / (soldLine.quantity * soldLine.ratio || 1)
+  const returnedShare = soldLine.amount ? amount / soldLine.amount : 1
   return {
     ...pickFields(commissionFields, soldLine),
     sales_commission_amount: round(soldLine.sales_commission_amount * returnedShare),

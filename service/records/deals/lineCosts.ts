@@ -49,8 +49,7 @@ type ReturnedValuesLookup = (
 ) => Pick<DocumentLine, 'cost' | keyof LineCommissions> | undefined
 
 /**
- * Creates a function that returns the cost and the commissions of returned goods, as the original sale has them now. The
- * commissions are in proportion to the quantity.
+ * Creates a function that returns the cost and the commissions of returned goods, as the original sale has them now.
  */
 export function returnedValuesLookup(originalSale: Document | undefined): ReturnedValuesLookup {
   return (line) => {
@@ -67,7 +66,7 @@ export function returnedValuesLookup(originalSale: Document | undefined): Return
  * save the result.
  * - Returned lines have the cost price of the original sale.
  * - A cost that a user has entered stays.
- * - Commissions that a user has entered stay, until the quantity, the amount or the employee changes.
+ * - Commissions that a user has entered stay.
  * - For an order that delivers a contract, commissions aren't calculated here, see `updateDeliveryCommissions`.
  */
 export function calculateCostsAndCommissions(book: Book, document: Document): DocumentLine[] {

@@ -3,10 +3,12 @@ import {
   type StoredRecord,
   attachments,
   balance,
+  balancesBy,
   int,
   date,
   fromLedger,
   idOf,
+  jsonPath,
   defineKind,
   defineLedger,
   rowsWithIds,
@@ -161,7 +163,7 @@ export const packageUse = defineKind(
  */
 function getUsableLine(
   book: Book,
-  { payee_id, date }: { payee_id: number; date: string },
+  { payee_id, project_id: shopId, date }: { payee_id: number; project_id: number; date: string },
   { package_id, line_id, quantity }: { package_id: number; line_id: number; quantity: number },
 ) {
   const usedPackage = book.get(memberPackage, package_id)
@@ -170,36 +172,42 @@ function getUsableLine(
   const { product_id, product_name, spec, unit } = line
   if (quantity <= 0) refuse(`[${product_name}]消费次数不能为0`)
   if (date > usedPackage.last_day) refuse(`[${usedPackage.product_name}]已于${usedPackage.last_day}到期`)
-  const movement = getStockMovement(book, usedPackage, { product_id, unit, quantity })
+  const movement = getStockMovement(book, shopId, { product_id, unit, quantity })
   return { product_id, product_name, spec, unit, ...movement }
 }
 
 /**
- * Returns which goods a used package line takes out of the stock. They leave the warehouse that has sold the package. If
- * that hasn't enough of them or isn't in use any more, they leave the first one that has. Nothing moves if the company doesn't
- * deduct sold goods from the stock.
+ * Returns which goods a used package line takes out of the stock. They leave the warehouse from which the shop has sold goods
+ * last. If that hasn't enough of them or isn't in use any more, they leave the first one that has. Nothing moves if the company
+ * doesn't deduct sold goods from the stock.
  */
 function getStockMovement(
   book: Book,
-  { owner_id: orderId }: MemberPackage,
+  shopId: number,
   { product_id, unit, quantity }: { product_id: number; unit: string; quantity: number },
 ): { count: number; warehouse_id: number } {
   const usedProduct = book.get(product, product_id, { includeDeleted: true })
   const { product_type } = usedProduct
   const ratio = findProductUnit(usedProduct, unit)?.ratio ?? 1
   const count = stockMovementQuantity({ product_type, quantity, ratio })
+  if (!count || !isSettingOn(book.settings, 'sales_inventory_mode')) return { count: 0, warehouse_id: 0 }
 
-  const sellingWarehouseId = book.find(sales, orderId)?.warehouse_id
-  const isSeller = ({ id }: { id: number }) => id === sellingWarehouseId
+  // Sales of services alone may have any warehouse, so they don't count.
+  const [latestSale] = book.withHiddenRecords.query<{ warehouse_id: number }>(
+    `select fields ->> ${jsonPath(sales, 'warehouse_id')} as warehouse_id from records as sale
+     where book = @book and kind = 'sales' and deleted = 0 and project_id = @shopId and project_id > 0
+       and exists (select 1 from records where owner_id = sale.id and owner_id > 0 and kind = 'stockStep')
+     order by date desc limit 1`,
+    { shopId },
+  )
+  const isOfShop = ({ id }: { id: number }) => id === latestSale?.warehouse_id
   const warehouses = book
     .all(warehouse, { where: { status: warehouseStatuses.inUse }, order: 'sort_id' })
-    .toSorted((a, b) => Number(isSeller(b)) - Number(isSeller(a)))
+    .toSorted((a, b) => Number(isOfShop(b)) - Number(isOfShop(a)))
   const hasGoods = ({ id: party }: { id: number }) =>
     balance(book, 'stock', { item: product_id, party }).quantity >= count
   const source = warehouses.find(hasGoods) ?? warehouses[0]
-  return count && source && isSettingOn(book.settings, 'sales_inventory_mode')
-    ? { count, warehouse_id: source.id }
-    : { count: 0, warehouse_id: 0 }
+  return source ? { count, warehouse_id: source.id } : { count: 0, warehouse_id: 0 }
 }
 
 /**
@@ -222,7 +230,7 @@ function limitToStock<Line extends { product_id: number; warehouse_id: number; c
   })
 }
 
-/** An unused package that the member has returned. Its uses are removed. */
+/** A package that the member has returned. Its remaining uses are removed. */
 export const packageReturn = defineKind(
   'packageReturn',
   { date, package_id: idOf('memberPackage'), product_list: rows({ line_id: int, quantity }) },
@@ -260,7 +268,7 @@ const getPackageLines = ({ product_list }: Document): PackageLine[] =>
 
 /**
  * Gives a member the packages that an order has sold, or removes those that he returns. Call it when the document is closed.
- * Refuses to remove used packages.
+ * Refuses to take used packages back at their full price.
  */
 export function updatePackages(book: Book, document: Document): void {
   const packageLines = getPackageLines(document)
@@ -269,12 +277,18 @@ export function updatePackages(book: Book, document: Document): void {
   else matchPackagesToLines(book, document, packageLines)
 }
 
-/** Removes the uses of unused packages that a member returns. */
+/** Removes the remaining uses of packages that a member returns. */
 function returnPackages(book: Book, returnDocument: Document, packageLines: PackageLine[]): void {
   const returned: MemberPackage[] = []
   for (const { line, packageCount } of packageLines)
-    returned.push(...findUnusedPackages(book, returnDocument, line, packageCount, returned))
-  book.replaceOwned(returnDocument, packageReturn, returned.map(toPackageReturn(returnDocument)))
+    returned.push(...findReturnablePackages(book, returnDocument, line, packageCount, returned))
+  const { date } = returnDocument
+  const packageReturns = returned.map(({ id: package_id }) => {
+    const remainingUses = balancesBy(book, 'packageUses', 'party', { item: package_id })
+    const product_list = [...remainingUses].map(([line_id, { quantity }]) => ({ line_id, quantity }))
+    return { date, package_id, product_list }
+  })
+  book.replaceOwned(returnDocument, packageReturn, packageReturns)
 }
 
 /**
@@ -332,28 +346,21 @@ const initialUses = ({ product_list }: MemberPackage) =>
 const isUnused = (sold: MemberPackage) => sold.remain_quantity === initialUses(sold)
 
 /**
- * Finds `packageCount` unused packages that a return line can give back, except those in `alreadyReturned`. Refuses if there
- * are fewer.
+ * Finds `packageCount` packages that a return line can give back, except those in `alreadyReturned`. Refuses if there are fewer.
+ * Unused packages come first. A used one can only be given back for less than it has cost.
  */
-function findUnusedPackages(
+function findReturnablePackages(
   book: Book,
   { payee_id }: Document,
-  { refund_product_id: orderLineId, product_id, product_name }: DocumentLine,
+  { refund_product_id: orderLineId, product_id, product_name, sale_price: refundedPrice }: DocumentLine,
   packageCount: number,
   alreadyReturned: MemberPackage[],
 ): MemberPackage[] {
-  const unusedPackages = book.withHiddenRecords
+  const returnablePackages = book.withHiddenRecords
     .all(memberPackage, { where: { payee_id, product_id, line_id: orderLineId || undefined } })
-    .filter(isUnused)
+    .filter((owned) => isUnused(owned) || (owned.remain_quantity && refundedPrice < owned.sale_price))
     .filter((owned) => !alreadyReturned.some(({ id }) => id === owned.id))
-  if (unusedPackages.length < packageCount) refuse(`[${product_name}]已被使用,不能退货`)
-  return unusedPackages.slice(0, packageCount)
+    .toSorted((a, b) => b.remain_quantity - a.remain_quantity)
+  if (returnablePackages.length < packageCount) refuse(`[${product_name}]已被使用,只能按剩余次数降价退货`)
+  return returnablePackages.slice(0, packageCount)
 }
-
-const toPackageReturn =
-  ({ date }: Document) =>
-  ({ id: package_id, product_list }: MemberPackage) => ({
-    date,
-    package_id,
-    product_list: product_list.map(({ id: line_id, quantity }) => ({ line_id, quantity })),
-  })

@@ -71,17 +71,22 @@ export function saveBill(context: Context, side: BillSide, fields: BillFields, d
 
 /**
  * Returns whether a new bill settles open debts because it has the built-in category for that. The form for bills has a switch,
- * which decides instead. It is missing if an expense claim or an advance is paid, and for users who may not see debts.
+ * which decides instead. It is missing if an expense claim or an advance is paid, if a member pays at the counter, and for users who
+ * may not see debts.
  */
 function settlesByCategory({ book, hasRight }: Context, { kind }: BillSide, fields: BillFields): boolean {
   const { ledger, debtCategory } = getSettlementSide(kind)
-  const isForClaim = Number(fields.relation_type) === billRelationTypes.expenseClaim
+  const { none, expenseClaim, memberPayment } = billRelationTypes
+  const settlingTypes: number[] = [none, expenseClaim, memberPayment]
+  const relationType = Number(fields.relation_type) || none
   const hasSwitch =
+    relationType === none &&
     isFromEntryForm(fields) &&
     !(Number(fields.paytype_id) < 0) &&
     hasRight(`${debtSides[ledger].module}.show`)
   return (
-    (isForClaim || (!Number(fields.relation_type) && !hasSwitch)) &&
+    !hasSwitch &&
+    settlingTypes.includes(relationType) &&
     book.find(category, Number(fields.category_id))?.category_name === debtCategory &&
     Number(fields.money) > 0 &&
     findOpenDebts(book.withHiddenRecords, ledger, Number(fields.payee_id)).some(({ open }) => open > 0)
