@@ -2,7 +2,7 @@ import { existsSync, mkdirSync, renameSync, rmSync, statSync, writeFileSync } fr
 import { dirname } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import Database from 'better-sqlite3'
-import { hashSources } from '../../scripts/hashSources.mjs'
+import { hashFiles } from './hashFiles.mjs'
 import { auditStatuses } from '../../src/shared/approvals'
 import { nextRevision, type Db } from './database'
 import { briefIndexColumns, fieldColumns, linkColumns } from './kind'
@@ -280,7 +280,7 @@ const codeFolders = ['.', '../records', '../features', '../../src/shared'].map((
   fileURLToPath(new URL(path, import.meta.url)),
 )
 /** Hash of all code that determines what is calculated from records, as a number for SQLite's `user_version`. */
-export const codeVersion = parseInt(hashSources(codeFolders).slice(0, 8), 16) | 0
+export const codeVersion = parseInt(hashFiles(codeFolders).slice(0, 8), 16) | 0
 
 /** Whether a file was last written by this version of the code. */
 const isMigrated = (db: Db) => db.pragma('user_version', { simple: true }) === codeVersion
