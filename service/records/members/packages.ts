@@ -196,8 +196,9 @@ function getStockMovement(
   const [latestSale] = book.withHiddenRecords.query<{ warehouse_id: number }>(
     `select fields ->> ${jsonPath(sales, 'warehouse_id')} as warehouse_id from records as sale
      where book = @book and kind = 'sales' and deleted = 0 and project_id = @shopId and project_id > 0
-       and exists (select 1 from records where owner_id = sale.id and owner_id > 0 and kind = 'stockStep')
-     order by date desc limit 1`,
+       and exists (select 1 from records
+         where owner_id = sale.id and owner_id > 0 and kind = 'stockStep' and deleted = 0)
+     order by date desc, id desc limit 1`,
     { shopId },
   )
   const isOfShop = ({ id }: { id: number }) => id === latestSale?.warehouse_id
