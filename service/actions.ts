@@ -132,8 +132,8 @@ export const canOpen = <S extends Shape>(
 
 /**
  * Creates an action that shows one record, also from the recycle bin. `idField` is the request field with the record's id.
- * `run` gets the record and returns the reply. If a correction of the record awaits approval, the page shows this correction. Users
- * who may not open the record are refused.
+ * `run` gets the record and returns the reply. If a correction of the record awaits approval, the page shows this correction. Forms
+ * that pay for the record send `in_effect` 1 to get the approved version. Users who may not open the record are refused.
  */
 export const viewAction = <S extends Shape, Reply extends ReplyFields>(
   kind: Kind<S>,
@@ -143,7 +143,8 @@ export const viewAction = <S extends Shape, Reply extends ReplyFields>(
   Object.assign(
     (fields: RequestFields, context: Context) => {
       const { book, requireRight } = context
-      const record = book.find(kind, fields[idField], { includeDeleted: true, withCorrection: true })
+      const withCorrection = fields.in_effect !== '1'
+      const record = book.find(kind, fields[idField], { includeDeleted: true, withCorrection })
       if (!record || !canOpen(context, kind, record)) requireRight(`${book.moduleOf(kind, record)}.view`)
       return run(record ?? refuse('数据不存在或已被删除'), context, fields)
     },

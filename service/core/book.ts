@@ -765,7 +765,8 @@ export class Book {
     // When a deleted record is restored, what it references may have been deleted as well: so all references are checked.
     resolveReferences(this, kind, record, old?.is_recyclebin ? undefined : old, source)
     // A document can be saved with owned records in a locked month, as long as these stay the same.
-    if (!isDeepStrictEqual(record, old)) requireNoPeriodLock(this.withHiddenRecords, kind, record)
+    if (!isDeepStrictEqual(record, old))
+      requireNoPeriodLock(this.withHiddenRecords, kind, record, { canMove: true })
     return { ...record, ...kind.deriveFields?.(record, this.withHiddenRecords) }
   }
 

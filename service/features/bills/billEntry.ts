@@ -56,9 +56,7 @@ function save(context: Context, side: BillSide, fields: RequestFields) {
   const onlyDebt = context.hasRight(`${side.module}.add`)
     ? undefined
     : findRelatedDebt(side, fields, context.book)
-  // The form of a stored bill sends an empty list of debts if the user no longer wants the bill to settle any.
-  const settledDebts = Number(values.id) > 0 && fields.cancellation_ids === '' ? [] : undefined
-  const bill = saveBill(context, side, { ...values, ...(onlyDebt && { employee_id: 0 }) }, settledDebts)
+  const bill = saveBill(context, side, { ...values, ...(onlyDebt && { employee_id: 0 }) })
   if (onlyDebt) requireDebtPaymentOnly(context, side, bill, onlyDebt)
   // If another user has used up the petty cash that the form has shown, the bill is refused. Otherwise an account would pay
   // without the user's knowledge.

@@ -194,7 +194,7 @@ export const MemberService = {
     if (!(Number(fields.amount) > 0)) refuse('输入金额不能为0')
     // Who approves the bill sees only its text, not the balance entry with the bonus.
     const bonus = money.parse(fields.give_amount ?? '', '赠送金额')
-    const bill = saveBill(context, billSides.income, {
+    const topUp = {
       date: fields.date || today,
       money: fields.amount,
       payee_id,
@@ -206,7 +206,8 @@ export const MemberService = {
       paytype_id: fields.paytype_id,
       sponsor_id: fields.sponsor_id,
       attach_list: memberBalance.shape.attach_list.fromRequest!(fields),
-    })
+    }
+    const bill = saveBill(context, billSides.income, topUp, []) // pays no debts
     const { give_amount, remark } = fields
     return { id: rechargeBalance(book, bill, { give_amount, remark }).id }
   }),

@@ -93,7 +93,8 @@ function open(name: Name) {
       relation_type: 1,
       ...more,
     }).id
-  const info = (id: number) => ask(side.info, { [side.id]: id })[side.record]
+  const info = (id: number, options: object = {}) =>
+    ask(side.info, { [side.id]: id, ...options })[side.record]
   const sums = ({ total_amount, balance_amount, ...reply }: Reply) => [
     total_amount,
     reply[side.settled],
@@ -255,6 +256,7 @@ test.each(sideNames)("a debt that awaits approval isn't in any balance (%s)", (n
   owe(900, { [side.id]: id })
   expect(info(id)).toMatchObject({ amount: '900.00', audit_status_cn: '待审核', action_list: { audit: '1' } })
   expect(ask(side.list)[side.rows][0]).toMatchObject({ amount: '800.00', audit_status_cn: '待审核' })
+  expect(info(id, { in_effect: 1 }).amount).toBe('800.00') // for the form that pays it
   pay(id, 50)
   expect(sums(ask(side.list))).toEqual(['800.00', '150.00', '650.00'])
   ask(side.audit, { [side.id]: id, auditType: 1 })

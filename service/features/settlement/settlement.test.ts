@@ -472,7 +472,7 @@ test('a payment with the category 偿还应付款 pays debts, also from forms wi
     expect(openAmounts(debt), source).toEqual([0])
   }
   const debt = addDebt(100)
-  ask('SaveExpenditure', fromEntryForm)
+  ask('SaveExpenditure', { ...fromEntryForm, cancellation_ids: '' })
   expect(openAmounts(debt), 'the switch is off').toEqual([100])
   // The supplier would lose the rest of the advance.
   const tooMuch = { ...fromEntryForm, paytype_id: -2, money: 150 }

@@ -144,11 +144,8 @@ export const EmployeeService = {
   SaveReimbursementByUserId: actionWithRight(
     addOrEditRight('reimbursement_list', 'reimbursementId'),
     ({ reimbursementId, ...fields }, { book }) => {
-      const former = book.find(reimbursement, reimbursementId)
       const claim = book.save(reimbursement, fields, reimbursementId)
       if (claim.money <= 0) refuse('输入金额不能为0')
-      // Approvers can't reject a claim that was partly paid.
-      if (former?.billed && claim.money > former.money) refuse('该报销单已转为支出,不能增加金额')
       if (!claim.category_id) refuse('支出分类不能为空')
       requireUniqueCustomFields(book, reimbursement, claim)
       return { id: claim.id }

@@ -569,7 +569,7 @@ test("an order can't be closed in a locked month, but moved out of it or deleted
   receive(open, 10, { date: '2026-03-13' })
   const save = (salesId: number, date: string) =>
     stock('SaveSales', { salesId, ...head, date, product_data: [line(2)] })
-  expect(() => save(edited!, '2026-03-11')).toThrow('已封账')
+  expect(() => save(edited!, '2026-03-11')).toThrow('撤销,或选择其他日期')
   save(edited!, '2026-03-13')
   stock('DeleteSales', { salesId: cancelled })
   expect(() => stock('RevokeSales', { salesId: sold })).toThrow('已封账')

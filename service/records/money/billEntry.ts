@@ -1,11 +1,10 @@
 import { billRelationTypes } from '../../../src/shared/bills'
 import type { Context } from '../../actions'
-import { type RecordInput, refuse, round } from '../../core'
+import { type Book, type RecordInput, refuse, round } from '../../core'
 import { category } from '../masterData/categories'
 import { requireUniqueCustomFields } from '../masterData/customFieldValues'
 import { requirePayableClaim } from './claimPayment'
 import { getSettlementSide } from './billSettlement'
-import { debtSides } from './debts'
 import { type SettledDebt, findOpenDebts } from './openDebts'
 import { requireVisibleTask } from './taskBills'
 import { type Bill, type BillSide, billSides, expenditure } from './bills'
@@ -13,50 +12,40 @@ import { type Bill, type BillSide, billSides, expenditure } from './bills'
 // Saves income and expense bills.
 
 /** Fields of a bill: texts from a request or typed values. */
-export type BillFields = RecordInput<BillSide['kind']['shape']> & { is_duplicate_bill_judgment?: string }
+export type BillFields = RecordInput<BillSide['kind']['shape']> & {
+  is_duplicate_bill_judgment?: string
+  cancellation_ids?: string
+}
+
+/**
+ * Which debts a bill settles: these, open ones of its counterparty in the company's order, or those that it has settled before or
+ * was made from.
+ */
+type DebtSelection = SettledDebt[] | 'open' | 'unchanged'
 
 /**
  * Saves an income or expense bill, and returns the bill. With `fields.id`, changes the bill with this id, otherwise creates
  * a bill. `fields` may contain texts from a request or typed values.
- * The bill settles these debts:
- * - With `debts`: these debts. An empty list separates a changed bill from the debts that it has settled.
- * - With the `relation_type` of a debt: the debt with the id `relation_id`.
- * - With `is_receivablepayable_offset` 1, or the category 收回应收款 or 偿还应付款 (see `settlesByCategory`): open debts of its
- *   counterparty, if the company's settings allow this.
- * - Otherwise: none for a new bill. A changed bill keeps its debts, unless its counterparty changes.
+ * - `debts`: the debts that the bill settles. By default, the fields determine that, see `selectDebts`.
  */
-export function saveBill(context: Context, side: BillSide, fields: BillFields, debts?: SettledDebt[]): Bill {
+export function saveBill(context: Context, side: BillSide, fields: BillFields, debts?: DebtSelection): Bill {
   const { book } = context
   const { kind } = side
   const options = { includeDeleted: true, withCorrection: true }
   const existing = Number(fields.id) > 0 ? book.get(kind, Number(fields.id), options) : undefined
-  const settlesOpenDebts =
-    Number(fields.is_receivablepayable_offset) === 1 ||
-    (!existing && !debts && settlesByCategory(context, side, fields))
-  // The debts that a bill has settled don't fit another counterparty, and open debts are selected for its sub-unit.
-  const selectsDebtsAgain =
-    settlesOpenDebts ||
-    isChanged(fields, 'payee_id', existing) ||
-    (existing?.is_receivablepayable_offset === 1 && isChanged(fields, 'payee_project_id', existing))
-  // Users with restricted visibility first settle the debts that they can see.
-  const visibleDebts =
-    settlesOpenDebts && !existing && book.isRestricted
-      ? findOpenDebts(book, getSettlementSide(kind).ledger, Number(fields.payee_id))
-      : []
-  const preferredDebts = visibleDebts.map(({ id }) => ({ id, money: 0 }))
-  const selectedDebts = debts ?? (selectsDebtsAgain ? preferredDebts : undefined) // undefined keeps the former ones
-  const leavesRelatedDebt =
-    existing?.relation_type === billRelationTypes.debt && (settlesOpenDebts || debts?.length === 0)
+  const selection = debts ?? selectDebts(book, side, fields, existing)
+  const payeeId = Number(fields.payee_id ?? existing?.payee_id)
   const bill = book.save(
     kind,
     {
       ...completeBillFields(fields, existing),
-      ...(settlesOpenDebts && { is_receivablepayable_offset: 1 }),
-      ...(debts && { is_receivablepayable_offset: 0 }),
-      ...(leavesRelatedDebt && noRelatedDebt),
+      ...(selection !== 'unchanged' && {
+        is_receivablepayable_offset: selection === 'open' ? 1 : 0,
+        ...(existing?.relation_type === billRelationTypes.debt && noRelatedDebt),
+      }),
     },
     existing?.id,
-    { serverOnly: { settled_list: selectedDebts && toSettledList(selectedDebts) } },
+    { serverOnly: { settled_list: toSettledList(book, side, payeeId, selection) } },
   )
 
   // These checks need the complete bill.
@@ -70,23 +59,27 @@ export function saveBill(context: Context, side: BillSide, fields: BillFields, d
 }
 
 /**
- * Returns whether a new bill settles open debts because it has the built-in category for that. The form for bills has a switch,
- * which decides instead. It is missing if an expense claim or an advance is paid, if a member pays at the counter, and for users who
- * may not see debts.
+ * Returns which debts a bill settles if its caller hasn't selected them:
+ * - Open debts, if the user has switched that on, or if a new bill has the built-in category for that. Forms with a switch send
+ *   an empty list of debts if it is off (`cancellation_ids`).
+ * - The debt that the bill was made from, also if another counterparty pays it.
+ * - A changed bill keeps its debts, unless it has another counterparty. Open debts are selected again for another sub-unit.
  */
-function settlesByCategory({ book, hasRight }: Context, { kind }: BillSide, fields: BillFields): boolean {
+function selectDebts(book: Book, side: BillSide, fields: BillFields, existing?: Bill): DebtSelection {
+  if (Number(fields.is_receivablepayable_offset) === 1) return 'open'
+  if (fields.cancellation_ids === '') return []
+  const isMadeFromDebt = Number((existing ?? fields).relation_type) === billRelationTypes.debt
+  if (isMadeFromDebt) return 'unchanged'
+  if (!existing) return paysOpenDebts(book, side, fields) ? 'open' : []
+  if (!existing.settled_list.length || isChanged(fields, 'payee_id', existing)) return []
+  const wasAutomatic = existing.is_receivablepayable_offset === 1
+  return wasAutomatic && isChanged(fields, 'payee_project_id', existing) ? 'open' : 'unchanged'
+}
+
+/** Returns whether a new bill has the category 收回应收款 or 偿还应付款, and its counterparty has open debts. */
+function paysOpenDebts(book: Book, { kind }: BillSide, fields: BillFields): boolean {
   const { ledger, debtCategory } = getSettlementSide(kind)
-  const { none, expenseClaim, memberPayment } = billRelationTypes
-  const settlingTypes: number[] = [none, expenseClaim, memberPayment]
-  const relationType = Number(fields.relation_type) || none
-  const hasSwitch =
-    relationType === none &&
-    isFromEntryForm(fields) &&
-    !(Number(fields.paytype_id) < 0) &&
-    hasRight(`${debtSides[ledger].module}.show`)
   return (
-    !hasSwitch &&
-    settlingTypes.includes(relationType) &&
     book.find(category, Number(fields.category_id))?.category_name === debtCategory &&
     Number(fields.money) > 0 &&
     findOpenDebts(book.withHiddenRecords, ledger, Number(fields.payee_id)).some(({ open }) => open > 0)
@@ -109,8 +102,19 @@ export function requireChargeWithinAmount({ hasRight }: Context, { module }: Bil
   if (isAboveAmount && !hasRight(`${module}.add`)) refuse('输入金额不能小于手续费')
 }
 
-/** Builds the `settled_list` of a bill. The save itself adds the counterparty. */
-const toSettledList = (debts: SettledDebt[]) => debts.map((debt) => ({ bad_amount: 0, ...debt, payee_id: 0 }))
+/**
+ * Builds the `settled_list` of a bill. Undefined keeps the stored one. The save itself adds the counterparty, and the amounts of
+ * open debts.
+ */
+function toSettledList(book: Book, { kind }: BillSide, payeeId: number, debts: DebtSelection) {
+  if (debts === 'unchanged') return undefined
+  // Users with restricted visibility first settle the debts that they can see.
+  const visibleDebts = () =>
+    findOpenDebts(book, getSettlementSide(kind).ledger, payeeId).map(({ id }) => ({ id, money: 0 }))
+  const openDebts = () => (book.isRestricted ? visibleDebts() : [])
+  const settled: SettledDebt[] = debts === 'open' ? openDebts() : debts
+  return settled.map((debt) => ({ bad_amount: 0, ...debt, payee_id: 0 }))
+}
 
 /** Returns whether a request changes this field of an existing bill. */
 const isChanged = (
@@ -138,11 +142,7 @@ function completeBillFields(fields: BillFields, existing?: Bill): BillFields {
       charge_id: fields.charge_id ?? 0,
       charge_amount: fields.charge_amount ?? 0,
     }),
-    // With another counterparty or category, the fields that belong to the former one are cleared unless they are sent, too.
-    // A bill that has settled no debts doesn't begin to do so by itself.
-    ...((isChanged(fields, 'payee_id', existing) || !existing?.settled_list.length) && {
-      is_receivablepayable_offset: fields.is_receivablepayable_offset ?? 0,
-    }),
+    // With another category, the fields that belong to the former one are cleared unless they are sent, too.
     ...(isChanged(fields, 'category_id', existing) && {
       category_id2: fields.category_id2 ?? 0,
       category_name2: fields.category_name2 ?? '',

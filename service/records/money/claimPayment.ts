@@ -78,7 +78,6 @@ export function toClaimDetailReply(claim: ExpenseClaim, context: Context) {
     petty_cash_amount: formatAmount(canSeePettyCash ? availablePettyCash(book, employee_id) : 0),
     action_list: {
       ...allowedActions(book, reimbursement, claim, hasRight),
-      ...(billedAmount > 0 && { delete: '0', change_status: '0' }), // only its open part can still be corrected
       transfer_expenditure: isPayable && canAddExpenses ? '1' : '0',
       view_expenditure: bills.length ? '1' : '0',
     },

@@ -51,7 +51,6 @@ export const reimbursement = defineKind(
     approvalCode: approvalCodes.expenseClaim,
     subscription: 'is_subscribe_reimbursement_audited',
     immediateEffects: ({ id, money }) => [{ ledger: 'claimOpen', item: id, amount: money }],
-    // What a payment has left open can still be corrected.
     lockReason: ({ billed, money }) =>
       billed >= money ? '该报销单已转为支出,请先删除关联的支出账单' : undefined,
     number: 'voucher_no',
@@ -62,6 +61,7 @@ export type ExpenseClaim = StoredRecord<(typeof reimbursement)['shape']>
 
 defineLedger('claim')
 defineLedger('claimWaiting')
+// A partly paid claim can still be corrected, but not below what was paid.
 defineLedger(
   'claimOpen',
   notOverSettled('报销单', (paid) => `该报销单已转为支出${paid},请先删除关联的支出账单`),

@@ -89,6 +89,10 @@ export const hasSettledDebts = ({ id, isCopy, original, form, side }: BillEntry)
 export const removesSettledDebts = (entry: BillEntry): boolean =>
   hasSettledDebts(entry) && entry.form.is_receivablepayable_offset === 0
 
+/** Returns whether the form has a switch that lets a bill settle the open debts of its counterparty. */
+export const offersOpenDebts = (entry: BillEntry): boolean =>
+  Number(entry.form.customer_balance) > 0 && entry.mode !== entryModes.periodic && !hasSettledDebts(entry)
+
 /** Returns whether the bill also settles the debts of its counterparty that are open now. */
 export function settlesOpenDebts(entry: BillEntry): boolean {
   const { customer_balance, is_receivablepayable_offset: choice } = entry.form

@@ -8,6 +8,7 @@ import {
   type BillEntry,
   type BillFormFields,
   noAccount,
+  offersOpenDebts,
   removesSettledDebts,
   settlesOpenDebts,
   pettyCashAccount,
@@ -39,6 +40,7 @@ export const pickFields = <T extends object, Name extends keyof T>(from: T, name
 /** Returns the request fields that save the entered bill. For a bill in instalments, use `instalmentPageData` instead. */
 export function billRequestFields(entry: BillEntry) {
   const { side, form, declare_id: sourceId, relation_type, customFields } = entry
+  const settlesNoDebts = removesSettledDebts(entry) || (offersOpenDebts(entry) && !settlesOpenDebts(entry))
   return {
     [side.dateField]: form.date,
     ...pickFields(form, commonFields),
@@ -47,7 +49,7 @@ export function billRequestFields(entry: BillEntry) {
     ...joinAttachments(entry.attached),
     ...(sourceId > 0 && { relation_id: sourceId, relation_type }),
     is_receivablepayable_offset: settlesOpenDebts(entry) ? 1 : undefined,
-    cancellation_ids: removesSettledDebts(entry) ? '' : undefined,
+    cancellation_ids: settlesNoDebts ? '' : undefined,
     is_duplicate_bill_judgment: 1, // the service looks for similar bills first
     ...customFields.requestFields(),
   }

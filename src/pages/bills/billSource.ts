@@ -22,7 +22,7 @@ export async function loadBillSource(entry: BillEntry, source: BillSource) {
   const reply = await callService(
     service,
     action,
-    { [idField]: sourceId },
+    { [idField]: sourceId, in_effect: 1 },
     { overlay: true, refused: ({ ReturnMessage }) => toast(ReturnMessage, { ms: 3000 }), failed: 'silent' },
   )
   const record: Record<string, any> | undefined = reply?.[infoField]
