@@ -22,6 +22,7 @@ const allowedImports: Record<string, string[]> = {
   deals: ['masterData', 'money', 'goods'],
   production: ['masterData', 'money', 'goods', 'deals'],
   members: ['masterData', 'money', 'goods', 'deals'],
+  costs: ['masterData', 'money', 'goods', 'deals', 'production'],
 }
 
 test('records are built in layers, and features import records, but not each other', () => {

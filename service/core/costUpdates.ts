@@ -35,8 +35,6 @@ export interface CostUpdate {
 export interface CostUpdateStep {
   /** First day on which costs may be different. */
   since: string
-  /** Average costs by the ids of products. */
-  averages: Map<number, unknown>
   /** Ids of owners whose parts were all updated, such as production tasks. */
   updatedOwners: Set<number>
 }
@@ -55,7 +53,7 @@ export function defineCostUpdate<S extends Shape>(
   updatesByKind.set(kind.name, update)
 }
 
-const newStep = (since: string): CostUpdateStep => ({ since, averages: new Map(), updatedOwners: new Set() })
+const newStep = (since: string): CostUpdateStep => ({ since, updatedOwners: new Set() })
 
 /** Calculates the costs of a record again, after it has changed otherwise. */
 export function updateCosts({ withHiddenRecords: book }: Book, kind: Kind, record: StoredRecord<any>): void {

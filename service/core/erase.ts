@@ -7,7 +7,7 @@ import { scheduleBalanceCheck, wouldBreakRuleWithout } from './ledgers'
 import { deleteMessages } from './messages'
 import { lockCondition, periodLockMessage } from './periodLocks'
 import { recalculateRunningBalances } from './posting'
-import { updateProductPrices } from './prices'
+import { updateProduct } from './prices'
 import { clearReferences, findBlockingReferences } from './references'
 import { refuse } from './refusal'
 import { markDeletedInSettings } from './settingReferences'
@@ -15,7 +15,16 @@ import { markDeletedInSettings } from './settingReferences'
 type BookRef = Pick<Book, 'db' | 'id'>
 
 /** Tables with data about records, each with a column `record`. */
-const dependentTables = ['effects', 'prices', 'cost_updates', 'movements', 'awaited', 'decided', 'readings']
+const dependentTables = [
+  'effects',
+  'prices',
+  'costs',
+  'cost_updates',
+  'movements',
+  'awaited',
+  'decided',
+  'readings',
+]
 
 /**
  * Deletes all records in an account book for good. The book itself and its operation log stay. Returns the paths of uploaded
@@ -73,7 +82,7 @@ export function clearDatasets(book: Book, chosen: Dataset[]): string[] {
 
   recalculateRunningBalances(db, id)
   for (const change of balanceChanges) updateCachedBalances(book, change)
-  updateProductPrices(book.withHiddenRecords, products, { areCleared: true })
+  for (const product of products) updateProduct(book, product, { areCleared: true })
   scheduleBalanceChecks(book, balanceChanges)
   return findUnusedFiles(db, files)
 }

@@ -31,6 +31,7 @@ export {
   type User,
 } from './company'
 export { createCopier, type CopyCounts } from './copy'
+export { costSql, endOfDay, findCost, type Moment, type Purpose } from './costs'
 export { continueCostUpdates } from './continueCostUpdates'
 export { defineCostUpdate, startCostUpdates, updateCosts } from './costUpdates'
 export { isReservedForCreator, requireCreator } from './creators'
@@ -117,7 +118,7 @@ export {
   findPeriodLock,
   requireNoPeriodLock,
 } from './periodLocks'
-export type { Price } from './prices'
+export { defineProductUpdate, updateProduct, type Price, type ProductChange } from './prices'
 export { parsePage, sortNumberOrder, type Criterion, type Range } from './query'
 export { findReadIds, markAsRead } from './readReceipts'
 export { Refusal, refuse } from './refusal'

@@ -261,11 +261,6 @@ interface KindOptions<S extends Shape> extends Partial<Record<FieldColumn, (keyo
    * return sends back. 0: none.
    */
   repricedRecord?(record: StoredRecord<S>): number
-  /**
-   * Updates the prices that a record of this kind shows from the price history. `areCleared`: the records behind the
-   * former prices were cleared from the book.
-   */
-  updatePrices?(id: number, book: Book, how?: { areCleared?: boolean }): void
 }
 
 /** A kind of record, as `defineKind` returns it: its options with their defaults, and what follows from its shape. */

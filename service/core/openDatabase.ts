@@ -70,6 +70,17 @@ create table if not exists prices (
   shown integer not null
 );
 
+-- What a base unit of each product has cost since each moment, see costs.ts. 'record' is the product, 'said' the order in the day.
+create table if not exists costs (
+  record integer not null,
+  book integer not null,
+  day text not null,
+  said integer not null,
+  sold real not null,
+  used real not null,
+  primary key (record, day, said)
+) without rowid;
+--
 -- Products whose prices have changed, and have still to reach the records below 'before_record'. See costUpdates.ts.
 create table if not exists cost_updates (
   record integer primary key,

@@ -1,9 +1,9 @@
 import { isDeepStrictEqual } from 'node:util'
 import { auditStatuses } from '../../src/shared/approvals'
 import type { Book } from './book'
-import { startCostUpdates } from './costUpdates'
+import type { Moment } from './costs'
 import { sql } from './database'
-import { kinds, type Kind, type StoredRecord } from './kind'
+import type { Kind, StoredRecord } from './kind'
 
 // The table `prices` is the history of what goods cost: one row for each price that a record states, as long as the record
 // is in effect. Like the effects, it can be rebuilt from the records alone.
@@ -33,24 +33,14 @@ const priceColumns = 'product, day, until, said, ratio, price, each, quantity, s
 
 /**
  * Updates the prices of a record in the price history, and those of the record that it reprices. Call it after each save of
- * the record.
- * - If the record is deleted or not approved, its prices are removed.
- * - Returns the first day on which prices have changed, by the ids of their products.
+ * the record. If the record is deleted or not approved, its prices are removed. Returns the ids of products with new prices, and that
+ * of a product that was saved itself: it may have got other parts.
  */
-export function updatePriceHistory(book: Book, kind: Kind, record: StoredRecord<any>): Map<number, string> {
-  const changedSince = new Map<number, string>()
-  if (!kind.costPrices) return changedSince
+export function updatePriceHistory(book: Book, kind: Kind, record: StoredRecord<any>): Set<number> {
+  if (!kind.costPrices) return new Set()
   const repriced = book.find(kind, kind.repricedRecord?.(record))
-  for (const each of repriced ? [record, repriced] : [record])
-    for (const { product, day } of replacePrices(book, kind, each))
-      keepEarliestDay(changedSince, product, day)
-  return changedSince
-}
-
-/** Enters a day for a product, unless an earlier one is entered already. */
-function keepEarliestDay(days: Map<number, string>, product: number, day: string): void {
-  const earliest = days.get(product)
-  if (earliest === undefined || day < earliest) days.set(product, day)
+  const changed = [record, ...(repriced ? [repriced] : [])].flatMap((each) => replacePrices(book, kind, each))
+  return new Set([...changed.map(({ product }) => product), ...(kind.name === 'product' ? [record.id] : [])])
 }
 
 /** Replaces the prices of one record in the price history. Returns the old and new prices if they differ. */
@@ -71,44 +61,26 @@ function replacePrices(book: Book, kind: Kind, record: StoredRecord<any>): Price
   return [...before, ...after]
 }
 
-/**
- * Updates the costs that depend on the changed prices and quantities of a record. Both maps contain the first changed day by the
- * ids of products.
- * - Goods that moved before their product had a price cost its first one.
- * - If the record has moved goods before others came in with a price, these change the average cost more or less than before.
- */
-export function updateCostsSince(
-  book: Book,
-  record: number,
-  pricesChangedSince: Map<number, string>,
-  goodsMovedSince: Map<number, string>,
-): void {
-  const { db, id } = book
-  const hasEarlierPrice = sql(
-    db,
-    "select 1 from prices where book = ? and product = ? and day < ? and until = '~' limit 1",
-  )
-  const hasLaterPrice = sql(
-    db,
-    'select 1 from prices where book = ? and product = ? and (day, said) >= (?, ?) limit 1',
-  )
-  const costsChangedSince = new Map<number, string>()
-  for (const [product, day] of goodsMovedSince)
-    if (hasLaterPrice.get(id, product, day, record)) costsChangedSince.set(product, day)
-  for (const [product, day] of pricesChangedSince)
-    keepEarliestDay(costsChangedSince, product, hasEarlierPrice.get(id, product, day) ? day : '')
-  startCostUpdates(book, costsChangedSince)
+/** What has happened to a product. Without any of these, its prices have changed. */
+export interface ProductChange {
+  /** When its goods have moved, if only this has changed. */
+  movedAt?: Required<Moment>
+  /** Prices are missing in the history because their records were cleared. The product then keeps the price that it shows. */
+  areCleared?: boolean
+  /** Everything is calculated again, by another version of the service or with other settings. Records keep their costs. */
+  isRebuild?: boolean
 }
+type UpdateProduct = (book: Book, id: number, change: ProductChange) => void
+const productUpdates: UpdateProduct[] = []
 
-/**
- * Sets the purchase prices of products to the latest prices in the price history.
- * - `areCleared`: true if prices are missing in the history because records were cleared. Products that have a price then
- *   keep it.
- */
-export function updateProductPrices(
-  book: Book,
-  productIds: Iterable<number>,
-  options?: { areCleared?: boolean },
+/** Declares what is calculated for a product again after its prices have changed, or its goods have moved. */
+export const defineProductUpdate = (update: UpdateProduct): void => void productUpdates.push(update)
+
+/** Calculates everything again that depends on the prices and movements of a product. */
+export function updateProduct(
+  { withHiddenRecords: book }: Book,
+  id: number,
+  change: ProductChange = {},
 ): void {
-  for (const id of productIds) for (const kind of kinds.values()) kind.updatePrices?.(id, book, options)
+  for (const update of productUpdates) update(book, id, change)
 }

@@ -3,6 +3,7 @@ import { Book } from './book'
 import type { Db } from './database'
 import { kinds } from './kind'
 import { ledgers } from './ledgers'
+import { updateProduct } from './prices'
 import { recordColumns } from './query'
 import type { RecordRow } from './recordRow'
 
@@ -41,7 +42,7 @@ export function rebuildAll(db: Db): void {
     const book = new Book(db, row.book, { user: { id: 0, name: '' }, now: '' })
     const kind = kinds.get(row.kind)
     if (kind) book.rebuild(kind, row.id, row, formerLedgers)
-    kind?.updatePrices?.(row.id, book)
+    if (row.kind === 'product') updateProduct(book, row.id, { isRebuild: true })
   })
   for (const id of ids) {
     const row = findRow.get(id) as FoundRow

@@ -15,7 +15,7 @@ import {
 import { numbersToTexts, priceVisibility, toProductRows } from '../../records/goods/productReply'
 import { availableStock } from '../../records/goods/stockLedger'
 import { findLastSalePrices } from '../../records/deals/lastSalePrices'
-import { calculateCostPrice } from '../../records/deals/productPrices'
+import { findCostByType } from '../../records/costs/productCosts'
 
 /** Titles of documents that take goods out of stock. The picker sends them as `op_type_name`. */
 const shippingTitles = Object.values(comeTypes)
@@ -75,7 +75,7 @@ function withCostPrices(_: RequestFields, context: Context, rows: Rows): Rows {
   if (!priceVisibility(context).purchase) return rows
   const { book, settings } = context
   return rows.map((row) => {
-    const baseUnitCost = calculateCostPrice(book, row.id, settings.outbound_order_cost_type)
+    const baseUnitCost = findCostByType(book, row.id, settings.outbound_order_cost_type)
     const unit_list = row.unit_list.map((unit) => ({
       ...unit,
       ...numbersToTexts({ purchase_price: round(baseUnitCost * Number(unit.ratio), 8) }),

@@ -21,9 +21,9 @@ import {
   toAssemblyPartRows,
   hidePrices,
   productStatusText,
+  withPurchasePrice,
 } from '../../records/goods/productReply'
 import { unitDecimalsLookup } from '../../records/goods/unitDecimals'
-import { withPurchasePrice } from '../../records/goods/costPrices'
 import {
   type MemberPackage,
   lastDayText,

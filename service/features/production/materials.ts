@@ -1,7 +1,7 @@
 import { moveDirections, workshopTypes } from '../../../src/shared/production'
 import { type Actions, type Context, actionWithRight, viewAction } from '../../actions'
 import { type RequestFields, refuse } from '../../core'
-import { listMaterialsWithCost, updateTaskCosts } from '../../records/production/taskCosts'
+import { listMaterialsWithCost, updateTaskCosts } from '../../records/costs/taskCosts'
 import {
   type TaskMove,
   flowCodesFor,

@@ -21,7 +21,7 @@ import {
 import { expenditure } from '../../records/money/bills'
 import { payable } from '../../records/money/debts'
 import { taskRelationTypes } from '../../records/money/taskBills'
-import { calculateTaskCost, paidTaskCost } from '../../records/production/taskCosts'
+import { calculateTaskCost, paidTaskCost } from '../../records/costs/taskCosts'
 import {
   flowCodesFor,
   maxProductQuantity,

@@ -2,7 +2,7 @@ import { chargingTypes } from '../../../src/shared/wages'
 import { type Actions, type Context, actionWithRight, viewAction } from '../../actions'
 import { type Book, type RequestFields, parseList, refuse } from '../../core'
 import { toProcedureReply } from '../../records/production/boms'
-import { procedureCost } from '../../records/production/taskCosts'
+import { procedureCost } from '../../records/costs/taskCosts'
 import {
   type WorkshopTask,
   type TaskProcess,

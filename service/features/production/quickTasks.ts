@@ -11,7 +11,7 @@ import {
   expectedMaterialCost,
   listMaterialsWithCost,
   updateTaskCosts,
-} from '../../records/production/taskCosts'
+} from '../../records/costs/taskCosts'
 import {
   type TaskMove,
   flowCodesFor,

@@ -19,7 +19,7 @@ import {
 import { warehouse } from '../../records/goods/products'
 import { isKeptInStock } from '../../records/goods/stockLedger'
 import { sortProcedures, toProcedureReply } from '../../records/production/boms'
-import { updateTaskCosts } from '../../records/production/taskCosts'
+import { updateTaskCosts } from '../../records/costs/taskCosts'
 import {
   flowCodesFor,
   maxMaterialQuantity,

@@ -8,7 +8,7 @@ import {
   viewAction,
 } from '../../actions'
 import { type RequestFields, parseList, refuse, formatAmount } from '../../core'
-import { calculateTaskCost } from '../../records/production/taskCosts'
+import { calculateTaskCost } from '../../records/costs/taskCosts'
 import { flowCodesFor, taskMove } from '../../records/production/taskMoves'
 import {
   type WorkshopTask,

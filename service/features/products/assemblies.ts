@@ -9,6 +9,7 @@ import {
   idOf,
   defineCostUpdate,
   defineKind,
+  findCost,
   findPeriodLock,
   price,
   quantity,
@@ -18,7 +19,6 @@ import {
   text,
   updateCosts,
 } from '../../core'
-import { materialCost } from '../../records/deals/productPrices'
 import { goodsLineFields, quantityInBaseUnit, stockMovementQuantity } from '../../records/goods/goodsLines'
 import { priceModes, toPriceEntries } from '../../records/goods/priceHistory'
 import { type Product, product, warehouse } from '../../records/goods/products'
@@ -80,7 +80,7 @@ defineCostUpdate(assembly, (record, book) => {
   const moment = { day: record.date, record: record.id }
   const cost = round(
     record.parts.reduce(
-      (sum, part) => sum + quantityInBaseUnit(part) * materialCost(book, part.product_id, moment),
+      (sum, part) => sum + quantityInBaseUnit(part) * findCost(book, part.product_id, 'used', moment),
       0,
     ),
     8,

@@ -1,15 +1,7 @@
 import { productTypes } from '../../../src/shared/comeTypes'
 import { productStatuses, warehouseStatuses } from '../../../src/shared/stock'
 import { type Actions, type Context, actionWithRight, addOrEditRight, viewAction } from '../../actions'
-import {
-  type Book,
-  type RequestFields,
-  allowedActions,
-  balancesBy,
-  logOperation,
-  refuse,
-  startCostUpdates,
-} from '../../core'
+import { type Book, type RequestFields, allowedActions, balancesBy, logOperation, refuse } from '../../core'
 import {
   createCustomFieldFormatter,
   requireUniqueCustomFields,
@@ -28,10 +20,10 @@ import {
   hidePrices,
   toProductRows,
   productStatusText,
+  withPurchasePrice,
 } from '../../records/goods/productReply'
 import { parseOpeningStock, openingQuantity } from '../../records/goods/openingStock'
 import { productTypesByFilter, productListOrder, stockStateFilter } from '../../records/goods/productLists'
-import { withPurchasePrice } from '../../records/goods/costPrices'
 import { checkAndRenameUnits } from './unitChanges'
 
 /** Combines the opening stock in a request with the stored one. Warehouses that the request doesn't contain keep theirs. */
@@ -196,8 +188,6 @@ export const StockService = {
         if (product_id === saved.id) refuse('组装产品不能包含自身')
         if (!(quantity > 0)) refuse(`[${product_name}]组装数量不能为0`)
       }
-      // Sets that were sold on earlier days had other parts.
-      startCostUpdates(context.book, new Map([[saved.id, context.today]]))
       return { id: saved.id }
     },
   ),

@@ -1,10 +1,9 @@
 import { stockFlows } from '../../../src/shared/stock'
 import { type Actions, type Context, actionWithRight } from '../../actions'
-import { type Book, type RequestFields, formatAmount, keywordCondition } from '../../core'
+import { type RequestFields, formatAmount, keywordCondition, costSql } from '../../core'
 import { categorySubtreeIds } from '../../records/goods/productCategories'
 import { product } from '../../records/goods/products'
 import { priceVisibility } from '../../records/goods/productReply'
-import { costPriceSource, costPriceSql } from '../../records/goods/costPrices'
 import { listLedgerSums } from './ledgerSums'
 
 // Service actions for stock movements by product. Goods are valued at the price of their document, so that past months don't
@@ -17,8 +16,8 @@ const transferFlows = [stockFlows.transferIn, stockFlows.transferOut].join()
  * SQL for the price of goods whose movement has no amount in the ledger, e.g. in a stocktake: the cost price on that day.
  * Orders, production tasks and opening stock have amounts in the ledger.
  */
-const priceSql = (book: Book) => `case when move.kind in ('stockStep', 'taskMove') then 0
-  else ${costPriceSql('goods.id', "iif(move.kind = 'product', '', moved.day)", costPriceSource(book))} end`
+const priceSql = `case when move.kind in ('stockStep', 'taskMove') then 0
+  else ${costSql('goods.id', "iif(move.kind = 'product', '', moved.day)")} end`
 
 /** Sums the movements of goods that came into stock, or of those that went out, by product. */
 function sumStockMovements(direction: 'in' | 'out', fields: RequestFields, context: Context) {
@@ -43,7 +42,7 @@ function sumStockMovements(direction: 'in' | 'out', fields: RequestFields, conte
        select item, total(${sign} * quantity) as quantity, total(${sign} * amount) as worth
          ${movements} and amount <> 0 group by item
        union all
-       select item, quantity, round(quantity * ${priceSql(book)} / 10000)
+       select item, quantity, round(quantity * ${priceSql} / 10000)
          from (select item, record, date as day, total(${sign} * quantity) as quantity
              ${movements} and amount = 0 group by item, record) moved
            cross join main.records goods on goods.id = item

@@ -12,14 +12,14 @@ import {
   parsePage,
   keywordCondition,
   formatAmount,
+  costSql,
 } from '../../core'
 import { categorySubtreeIds } from '../../records/goods/productCategories'
 import { type Product, product, warehouse } from '../../records/goods/products'
 import { productListOrder, stockSortOrder } from '../../records/goods/productLists'
 import { serialNumber } from '../../records/goods/serialNumbers'
-import { stockReportPriceVisibility } from '../../records/goods/productReply'
+import { stockReportPriceVisibility, withPurchasePrice } from '../../records/goods/productReply'
 import { stockFlowNames } from '../../records/goods/stockLedger'
-import { costPriceSource, costPriceSql, withPurchasePrice } from '../../records/goods/costPrices'
 
 /** Goods and assembled products that aren't in the recycle bin. */
 const visibleGoods = { product_type: [productTypes.goods, ...assembledProductTypes], is_recycle_bin: 0 }
@@ -85,7 +85,7 @@ function stockBalance(fields: RequestFields, context: Context) {
 /** Calculates the value of the stock at cost prices, in yuan. */
 const calculateStockValue = (book: Book, products: Pick<Product, 'id' | 'stock_count'>[]): number =>
   book.withHiddenRecords.query<{ value: number }>(
-    `select total((stock.value ->> 'stock_count') * ${costPriceSql("(stock.value ->> 'id')", '@day', costPriceSource(book))}) as value
+    `select total((stock.value ->> 'stock_count') * ${costSql("(stock.value ->> 'id')", '@day')}) as value
      from json_each(@products) stock`,
     { products: JSON.stringify(products), day: book.actor.now.slice(0, 10) },
   )[0]!.value

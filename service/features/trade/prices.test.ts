@@ -9,13 +9,13 @@ import {
   continueCostUpdates,
   periodLock,
   periodLockTypes,
+  findCost,
 } from '../../core'
 import { seededRandom } from '../../core/consistency.testing'
 import { openCompany } from '../../testing'
 import { product } from '../../records/goods/products'
 import { tradeSides } from '../../records/deals/tradeSides'
-import { calculateCostPrice } from '../../records/deals/productPrices'
-import { costPrice } from '../../records/goods/costPrices'
+import { findCostByType } from '../../records/costs/productCosts'
 import { closeDocument } from './closing'
 import { openShop } from './shop.testing'
 
@@ -52,7 +52,7 @@ test('the cost price is the latest purchase price or the one entered since, also
       }
       const last = said.toSorted((a, b) => a.day.localeCompare(b.day)).at(-1)!
       expect(book.get(product, pot).purchase_price, `seed ${seed}`).toBe(last.price)
-      expect(costPrice(at, pot), `seed ${seed}`).toBe(last.price)
+      expect(findCost(at, pot, 'sold'), `seed ${seed}`).toBe(last.price)
     }
   }
 })
@@ -132,7 +132,7 @@ test('the product page, the next sale, the stock and reports show the same cost 
 test('a discount on a purchase reduces the cost of its goods, and a return takes back what was paid', () => {
   const { buy, pay, bought, book, pot, line } = openShop()
   const costs = () =>
-    [costTypes.latestPurchase, costTypes.averagePurchase].map((type) => calculateCostPrice(book, pot, type))
+    [costTypes.latestPurchase, costTypes.averagePurchase].map((type) => findCostByType(book, pot, type))
   const goods = { discount_amount: 960, product_data: [line(960, { purchase_price: 2 })] }
   const id = buy(0, goods)
   pay(id, 0)
@@ -149,7 +149,7 @@ test('a wrong purchase price has no effect any more once all goods were sent bac
   const costs = () => [
     Number(book.get(product, pot).purchase_price),
     ...[costTypes.latestPurchase, costTypes.averagePurchase].map((type) =>
-      Math.round(calculateCostPrice(book, pot, type)),
+      Math.round(findCostByType(book, pot, type)),
     ),
   ]
   const stand = book.save(product, {
@@ -371,10 +371,10 @@ test('goods that were sold don’t count in the average cost price', () => {
     pay(buy(0, { date, product_data: [line(quantity, { purchase_price })] }), 0)
   receive(sell(40), 0)
   buyOn('2026-03-11', 10, 50)
-  expect(calculateCostPrice(book, pot, costTypes.averagePurchase)).toBe(50)
+  expect(findCostByType(book, pot, costTypes.averagePurchase)).toBe(50)
   receive(sell(4, { date: '2026-03-11' }), 0)
   buyOn('2026-03-12', 6, 70)
-  expect(calculateCostPrice(book, pot, costTypes.averagePurchase)).toBe(60)
+  expect(findCostByType(book, pot, costTypes.averagePurchase)).toBe(60)
 })
 
 test('at average prices, goods cost the average of those that were there by the end of the day on which they were sold', () => {
@@ -456,7 +456,10 @@ test('emptying a price removes the entered one: the latest other price applies, 
   const { buy, pay, stock, book, pot, line } = openShop()
   const bought = buy(0, { date: '2026-03-12', product_data: [line(1)] })
   pay(bought, 0)
-  const costs = () => [book.get(product, pot).purchase_price, costPrice(book, pot, { day: '2026-03-11' })]
+  const costs = () => [
+    book.get(product, pot).purchase_price,
+    findCost(book, pot, 'sold', { day: '2026-03-11' }),
+  ]
   const type = (purchase_price: number | '') => stock('SaveProduct', { productId: pot, purchase_price })
   type(8)
   expect(costs()).toEqual([8, 6])
@@ -464,7 +467,7 @@ test('emptying a price removes the entered one: the latest other price applies, 
   expect(costs()).toEqual([7, 6])
   stock('RevokePurchase', { purchaseId: bought })
   expect(costs()).toEqual(['', 6])
-  expect(costPrice(book, pot)).toBe(0)
+  expect(findCost(book, pot, 'sold')).toBe(0)
 })
 
 test("if purchases don't set prices, sales and the stock cost the latest purchase price, not the one entered since", () => {
@@ -495,9 +498,9 @@ test('two units of the same size have separate prices, and products keep prices 
   clearDatasets(book, ['purchase'])
   expect([pot, soil, vase].map((id) => book.get(product, id).purchase_price)).toEqual([6, 8, 5])
   expect(book.get(product, pot).vice_unit_purchase_price1).toBe(7)
-  expect(costPrice(book, soil)).toBe(8)
+  expect(findCost(book, soil, 'sold')).toBe(8)
   // Cleared purchases were a trial. The first new purchase sets the price, even with an earlier date.
   const real = line(1, { product_id: soil, unit: '袋', purchase_price: 9 })
   pay(buy(0, { date: '2026-03-01', product_data: [real] }), 0)
-  expect([book.get(product, soil).purchase_price, costPrice(book, soil)]).toEqual([9, 9])
+  expect([book.get(product, soil).purchase_price, findCost(book, soil, 'sold')]).toEqual([9, 9])
 })

@@ -1,5 +1,6 @@
 import { orderStatuses } from '../../../src/shared/documents'
-import { type Book, round } from '../../core'
+import { costTypes } from '../../../src/shared/settings'
+import { type Book, findCost, round } from '../../core'
 import { countSerialsAssignedInStock, countStockWithoutSerial } from '../goods/serialNumbers'
 import { movedQuantities } from '../goods/stockSteps'
 import {
@@ -8,8 +9,20 @@ import {
   calculateLineCommissions,
   calculateReturnedCommissions,
 } from './commissions'
-import { soldCost } from './productPrices'
 import { type Document, type DocumentLine, sales } from './documents'
+
+/**
+ * Returns what one unit of a sold line costs, in yuan. If the company wants no costs by default, a line keeps the cost that it has. It
+ * may be from before that setting.
+ */
+export function soldCost(
+  book: Book,
+  { id: record, date }: { id: number; date: string },
+  { product_id, ratio, cost }: Pick<DocumentLine, 'product_id' | 'ratio' | 'cost'>,
+): number {
+  if (book.settings.sales_order_cost_type === costTypes.zero) return cost
+  return round(findCost(book, product_id, 'sold', { day: date.slice(0, 10), record }) * ratio, 8)
+}
 
 /**
  * Returns how many pieces of a closed document have moved without serial numbers. Store the result as `former_lines` when the

@@ -2,9 +2,11 @@ import { isSettingOn } from '../../../src/shared/settings'
 import {
   type Book,
   type Price,
+  type ProductChange,
   type Values,
   int,
   date as dateField,
+  defineProductUpdate,
   kinds,
   price,
   rate,
@@ -187,12 +189,9 @@ function latestPrice(
   return { price: round(last?.price ?? 0, 8), day: last?.day ?? '' }
 }
 
-/**
- * Sets the purchase prices of a product to its latest prices in the price history. The core calls it after each change of
- * these prices.
- * - `areCleared`: true if records with prices were cleared from the book. The product then keeps its purchase prices.
- */
-export function updatePurchasePrices(id: number, book: Book, { areCleared = false } = {}): void {
+/** Sets the purchase prices of a product to its latest prices in the price history. */
+function updatePurchasePrices(book: Book, id: number, { movedAt, areCleared }: ProductChange): void {
+  if (movedAt) return
   const kind = kinds.get('product')!
   const product = book.withHiddenRecords.find(kind, id, { includeDeleted: true }) as Product | undefined
   if (!product) return
@@ -212,3 +211,4 @@ export function updatePurchasePrices(id: number, book: Book, { areCleared = fals
     book.patch(kind, id, { typed_prices: manualPrices }, { ignorePeriodLocks: true })
   if (Object.keys(newPrices).length) book.patchRaw(kind, id, newPrices)
 }
+defineProductUpdate(updatePurchasePrices)

@@ -1,13 +1,12 @@
 import { isPicture } from '../../../src/shared/attachments'
 import { productStatuses } from '../../../src/shared/stock'
 import type { Context } from '../../actions'
-import { type Book, type Right, round } from '../../core'
+import { type Book, type Right, round, findCost } from '../../core'
 import { omitUnavailableReferences } from '../../core/references'
 import { categoryPathLookup } from './productCategories'
-import { findProductUnit, productUnits } from './goodsLines'
+import { findProductUnit, productUnits, quantityInBaseUnit } from './goodsLines'
 import { type Product, product } from './products'
 import { unitDecimalsLookup } from './unitDecimals'
-import { withPurchasePrice } from './costPrices'
 
 /** Writes a number without an exponent, which JavaScript uses for tiny ones. '' stays ''. */
 const formatPlainNumber = (value: number | '') =>
@@ -121,6 +120,19 @@ export function unitPrices(product: Product, unitIndex: 0 | 1 | 2 | 3, ratio: nu
     sale_price: ownSalePrice === '' ? fromBaseUnit.sale_price : ownSalePrice,
     purchase_price: ownPurchasePrice === '' ? fromBaseUnit.purchase_price : ownPurchasePrice,
   }
+}
+
+/** Returns the product with a purchase price to show: a set without one has today's cost of its parts, or '' if that is unknown. */
+export function withPurchasePrice<ShownProduct extends Pick<Product, 'purchase_price' | 'assemble_list'>>(
+  book: Book,
+  product: ShownProduct,
+): ShownProduct {
+  if (Number(product.purchase_price) || !product.assemble_list.length) return product
+  const price = product.assemble_list.reduce(
+    (sum, part) => sum + quantityInBaseUnit(part) * findCost(book, part.product_id, 'sold'),
+    0,
+  )
+  return { ...product, purchase_price: round(price, 8) || '' }
 }
 
 /**

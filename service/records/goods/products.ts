@@ -10,7 +10,6 @@ import {
   int,
   fromLedger,
   idOf,
-  defineCostUpdate,
   defineKind,
   kinds,
   optional,
@@ -22,17 +21,10 @@ import {
   round,
   rows,
   text,
-  startCostUpdates,
 } from '../../core'
 import { goodsLineFields, resolveLineUnits } from './goodsLines'
 import { pinyinSortKey } from './pinyin'
-import {
-  manualPricesOfCopy,
-  productPriceHistory,
-  updatePurchasePrices,
-  mergeManualPrices,
-  manualPriceRows,
-} from './priceHistory'
+import { manualPricesOfCopy, productPriceHistory, mergeManualPrices, manualPriceRows } from './priceHistory'
 import { isKeptInStock } from './stockLedger'
 
 /** A unit of measure. Products and lines store its name, not its id. */
@@ -204,7 +196,6 @@ export const product = defineKind(
       }
     },
     costPrices: productPriceHistory,
-    updatePrices: updatePurchasePrices,
     effects: ({ id, product_type, cost_price, opening }) =>
       isKeptInStock(product_type)
         ? opening.map(({ warehouse_id, count }) => ({
@@ -219,11 +210,6 @@ export const product = defineKind(
   },
 )
 export type Product = StoredRecord<(typeof product)['shape']>
-
-// Without a price of its own, an assembled product costs what its parts do.
-defineCostUpdate(product, ({ id, assemble_list }, book, { since }) => {
-  if (assemble_list.length) startCostUpdates(book, new Map([[id, since]]))
-})
 
 interface ProductWithBarcode {
   id: number

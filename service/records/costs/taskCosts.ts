@@ -10,17 +10,17 @@ import {
   balance,
   defineCostUpdate,
   defineDependents,
+  findCost,
   lockCondition,
   round,
 } from '../../core'
-import { materialCost } from '../deals/productPrices'
 import { product } from '../goods/products'
 import { isKeptInStock } from '../goods/stockLedger'
 import { expenditure } from '../money/bills'
 import { payable } from '../money/debts'
 import { taskRelationTypes } from '../money/taskBills'
-import { bomCost } from './boms'
-import { type GoodsRole, type TaskMove, flowDetails, taskMove } from './taskMoves'
+import { bomCost } from '../production/boms'
+import { type GoodsRole, type TaskMove, flowDetails, taskMove } from '../production/taskMoves'
 import {
   type Task,
   type TaskKind,
@@ -35,8 +35,8 @@ import {
   taskMaterial,
   taskProcess,
   taskStates,
-} from './tasks'
-import { acceptance } from './workReports'
+} from '../production/tasks'
+import { acceptance } from '../production/workReports'
 
 /** Returns the cost of the work reported on a procedure, in yuan. */
 export const procedureCost = ({ charging_type, wage, total_work_hour, qualified_quantity }: TaskProcess) =>
@@ -100,7 +100,7 @@ function materialPrice(book: Book, line: TaskMaterial, moves: TaskMove[], issue?
     flowDetails({ flow }).role !== 'material' &&
     (!issue || lines.some((made) => made.product_id === product_id))
   const last = moves.find((move) => move === issue || endsUse(move))
-  const cost = materialCost(book, product_id, last && { day: last.date, record: last.id })
+  const cost = findCost(book, product_id, 'used', last && { day: last.date, record: last.id })
   return round(cost * (ratio || 1), 8) || plannedPrice
 }
 
