@@ -33,14 +33,13 @@ const priceColumns = 'product, day, until, said, ratio, price, each, quantity, s
 
 /**
  * Updates the prices of a record in the price history, and those of the record that it reprices. Call it after each save of
- * the record. If the record is deleted or not approved, its prices are removed. Returns the ids of products with new prices, and that
- * of a product that was saved itself: it may have got other parts.
+ * the record. If the record is deleted or not approved, its prices are removed. Returns the ids of products with new prices.
  */
 export function updatePriceHistory(book: Book, kind: Kind, record: StoredRecord<any>): Set<number> {
   if (!kind.costPrices) return new Set()
   const repriced = book.find(kind, kind.repricedRecord?.(record))
   const changed = [record, ...(repriced ? [repriced] : [])].flatMap((each) => replacePrices(book, kind, each))
-  return new Set([...changed.map(({ product }) => product), ...(kind.name === 'product' ? [record.id] : [])])
+  return new Set(changed.map(({ product }) => product))
 }
 
 /** Replaces the prices of one record in the price history. Returns the old and new prices if they differ. */
@@ -63,6 +62,8 @@ function replacePrices(book: Book, kind: Kind, record: StoredRecord<any>): Price
 
 /** What has happened to a product. Without any of these, its prices have changed. */
 export interface ProductChange {
+  /** The product was saved with the same prices. It may be new, or have got other parts. */
+  isSaved?: boolean
   /** When its goods have moved, if only this has changed. */
   movedAt?: Required<Moment>
   /** Prices are missing in the history because their records were cleared. The product then keeps the price that it shows. */

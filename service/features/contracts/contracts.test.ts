@@ -455,6 +455,15 @@ test('a contract that becomes a draft no longer awaits approval', () => {
   expect([1, 0].map(countAfter)).toEqual([1, 0])
 })
 
+test('the profit of a contract contains what the delivered goods have really cost', () => {
+  const { id: contractId, deliver, buy, pay, line, service } = openWithContract()
+  const goodsCost = () => service('GetContractProfitInfo', { contractId }).ContractProfitInfo.purchase_price
+  expect(goodsCost()).toBe('60.00') // 10 pots for 6 yuan
+  pay(buy(0, { date: '2026-03-14', product_data: [line(5, { purchase_price: 9 })] }), 0)
+  deliver(4, { date: '2026-03-15' })
+  expect(goodsCost()).toBe('72.00')
+})
+
 test('a contract of an older version keeps the cost that a user has entered', () => {
   const { db, id: contractId, info, service } = openWithContract()
   const [line] = info().product_list

@@ -3,6 +3,8 @@ import { Book, periodLock, periodLockTypes, findCost } from '../../core'
 import { product } from '../../records/goods/products'
 import { updateTaskCosts } from '../../records/costs/taskCosts'
 import { flowCodesFor, taskMove } from '../../records/production/taskMoves'
+import { taskProcess } from '../../records/production/tasks'
+import { work } from '../../records/production/workReports'
 import { openWorkshop } from './workshop.testing'
 
 /** A workshop that makes 2 stands, with 4 pieces of leather for each. `leatherPrice` is its price before the first purchase. */
@@ -66,6 +68,7 @@ function openLeatherWorkshop(leatherPrice: number | '' = '') {
   }
   return {
     ...shop,
+    leather,
     planned,
     startTask: { workshopTask, outsourcedTask, quickTask },
     buyLeather(purchase_price: number): number {
@@ -154,7 +157,31 @@ test('repaired goods cost what they did before and the repair, also if they are 
   expect(findCost(book, stand, 'sold')).toBe(45)
 })
 
+test('material that a customer has brought costs nothing, also if the company buys the same later', () => {
+  const { startTask, planned, stock, head, buyLeather, book, stand, leather, line } = openLeatherWorkshop()
+  stock('SaveInbound', { ...head, product_data: [line(leather, 8, { purchase_price: 0 })] })
+  const task = startTask.workshopTask(planned())
+  task.issue()
+  task.receive()
+  buyLeather(100)
+  expect(findCost(book, stand, 'sold')).toBe(15)
+})
+
 type LeatherWorkshop = ReturnType<typeof openLeatherWorkshop>
+
+/** Locks the month, and returns the book as it is a day later. */
+function lockMonth({ book }: Pick<LeatherWorkshop, 'book'>): Book {
+  book.save(periodLock, { type: periodLockTypes.date, date: '2026-03-16' })
+  return new Book(book.db, book.id, { ...book.actor, now: '2026-03-17 09:00:00' })
+}
+
+/** Reports further work on the only procedure of a task. */
+function reportWork(book: Book, task_id: number, fields: object) {
+  const { id: process_id, wage, charging_type } = book.getOwned({ id: task_id }, taskProcess)[0]!
+  const date = book.actor.now.slice(0, 10)
+  book.create(work, { task_id, process_id, wage, charging_type, date, ...fields })
+}
+
 const addByproduct = ({ make, warehouse_id, soil }: LeatherWorkshop, task_id: number, unit_price: number) =>
   make('task_byproduct_inbound', { task_id, warehouse_id, product_id: soil, quantity: 10, unit_price })
 
@@ -165,10 +192,7 @@ test.each<[event: string, price: number, run: (shop: LeatherWorkshop, task_id: n
   [
     'late work after the month was closed',
     415,
-    (shop, task_id) => {
-      shop.report(task_id, 0, 1)
-      shop.book.save(periodLock, { type: periodLockTypes.date, date: '2026-03-16' })
-    },
+    (shop, task_id) => reportWork(lockMonth(shop), task_id, { qualified_quantity: 1 }),
   ],
 ])(
   'products cost what the completed task did, also with %s, and so do those already sold',
@@ -252,8 +276,7 @@ test('a corrected purchase price reaches the material, the products made of it, 
 })
 
 test('good pieces bear the cost of rejected and scrapped ones, by-products cost what is deducted for them, and open months what closed ones lack', () => {
-  const { begin, line, pot, soil, step, pick, report, accept, make, employee_id, warehouse_id, book } =
-    openWorkshop()
+  const { begin, line, pot, soil, step, pick, accept, make, employee_id, warehouse_id, book } = openWorkshop()
   const task_id = begin({
     material_data: [line(pot, 20)],
     process_data: [step('组装', 1, { charging_type: 2, wage: 30 })],
@@ -273,9 +296,8 @@ test('good pieces bear the cost of rejected and scrapped ones, by-products cost 
   expect([...prices(), findCost(book, soil, 'sold')]).toEqual([12.5, 2])
 
   accept(task_id, 4)
-  report(task_id, 0, 8, { work_hour: 2 })
-  book.save(periodLock, { type: periodLockTypes.date, date: '2026-03-16' })
-  const later = new Book(book.db, book.id, { ...book.actor, now: '2026-03-17 09:00:00' })
+  const later = lockMonth({ book })
+  reportWork(later, task_id, { qualified_quantity: 8, work_hour: 2 })
   const move = book
     .getOwned({ id: task_id }, taskMove)
     .find(({ flow }) => flowCodesFor('product', 1).includes(flow))!

@@ -2,7 +2,7 @@ import { chargingTypes } from '../../../src/shared/wages'
 import { type Actions, type Context, actionWithRight, viewAction } from '../../actions'
 import { type Book, type RequestFields, parseList, refuse } from '../../core'
 import { toProcedureReply } from '../../records/production/boms'
-import { procedureCost } from '../../records/costs/taskCosts'
+import { procedureCost, updateTaskCosts } from '../../records/costs/taskCosts'
 import {
   type WorkshopTask,
   type TaskProcess,
@@ -200,5 +200,6 @@ export const ProductionService = {
       .getOwned({ id: record.task_id }, execution)
       .some(({ process_id }) => process_id === record.process_id)
     if (!isReported) book.patch(taskProcess, record.process_id, { is_ended: 0, completion_date: '' })
+    updateTaskCosts(book, record.task_id)
   }),
 } satisfies Actions

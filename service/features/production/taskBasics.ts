@@ -293,6 +293,7 @@ export function deleteInspection(id: string | undefined, { book }: Context): voi
   const record = book.get(acceptance, id)
   requireRunningTask(getTask(book, record.task_id).task, { allowVoid: true })
   book.remove(acceptance, record.id)
+  updateTaskCosts(book, record.task_id)
 }
 
 export const taskApprovalTrail = ({ book }: Context, kind: TaskKind, task: Task) =>

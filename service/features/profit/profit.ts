@@ -28,6 +28,7 @@ import {
   updateCommissions,
 } from '../../records/deals/commissions'
 import { updateContractCommissions, updateDeliveryCommissions } from '../../records/deals/contractCommissions'
+import { contractLineCosts } from '../../records/deals/contractDelivery'
 import type { Contract } from '../../records/deals/contracts'
 import { type Document, sales } from '../../records/deals/documents'
 import { netLineAmounts } from '../../records/goods/lineAmounts'
@@ -142,10 +143,12 @@ const includesTax = ({ record }: Deal, { settings }: Context) =>
 /** Returns the profit of a deal with its parts, its revision, and whether the user can edit it. */
 function toProfitReply(deal: Deal, context: Context, module: ModuleKey) {
   const { kind, record, isSale, isReturn, amountBeforeTax } = deal
+  const contractCosts =
+    isSale && kind !== sales ? contractLineCosts(context.book, record as Contract) : undefined
   // Goods of a purchase contract cost their own price, unless a user has entered another cost.
   const product_list = record.product_list.map((line) => ({
     ...line,
-    cost: isSale ? line.cost : line.cost || line.sale_price,
+    cost: isSale ? (contractCosts?.get(line.id) ?? line.cost) : line.cost || line.sale_price,
   }))
   return {
     ...calculateProfitSheet(

@@ -188,14 +188,14 @@ const maxDepth = 9
  * Calculates again what a product costs, and stores it. If it has changed, all records since that day that contain the product get
  * their new costs.
  *
- * A set without a price of its own costs what its parts do. Its present parts count since `partsSince`, by default today: sets that
- * were sold on former days may have had others.
+ * A set without a price of its own costs what its parts do. After it was saved, its parts count since today: sets that were sold on
+ * former days may have had others. `partsSince` is the day since which the costs of its parts have changed.
  */
 function updateProductCosts(
   book: Book,
   id: number,
-  { movedAt, isRebuild }: ProductChange,
-  { partsSince = book.actor.now.slice(0, 10), depth = 0 } = {},
+  { movedAt, isSaved, isRebuild }: ProductChange,
+  { partsSince = isSaved ? book.actor.now.slice(0, 10) : '', depth = 0 } = {},
 ): void {
   const found = book.find(product, id, { includeDeleted: true })
   if (!found || depth > maxDepth) return
@@ -211,13 +211,19 @@ function updateProductCosts(
   ).all(id) as Cost[]
   const ownCosts = prices.length ? calculateFromRecords(book, found, prices, hasAverageCosts(book)) : []
   const { sold: ownCost = 0, day: ownCostEnd = '' } = ownCosts.at(-1) ?? {}
-  const since = stored.length && partsSince > ownCostEnd ? partsSince : ownCostEnd
+  const keepsFormer = stored.length > 0 && partsSince > ownCostEnd
+  const since = keepsFormer ? partsSince : ownCostEnd
   const costs =
     ownCost || !found.assemble_list.length
       ? ownCosts
-      : [...stored.filter(({ day }) => day < since), ...costsOfParts(book, found, since)]
+      : [
+          ...(keepsFormer ? stored : ownCosts).filter(({ day }) => day < since),
+          ...costsOfParts(book, found, since),
+        ]
+  const isNew = ({ sold, used }: Cost, index: number) =>
+    !index || sold !== costs[index - 1]!.sold || used !== costs[index - 1]!.used
 
-  const changedSince = replaceCosts(book, id, stored, costs)
+  const changedSince = replaceCosts(book, id, stored, costs.filter(isNew))
   if (changedSince === undefined) return
   if (!isRebuild) startCostUpdates(book, new Map([[id, changedSince]]))
   for (const set of findSets(book, id))

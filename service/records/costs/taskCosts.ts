@@ -36,7 +36,7 @@ import {
   taskProcess,
   taskStates,
 } from '../production/tasks'
-import { acceptance } from '../production/workReports'
+import { acceptance, work } from '../production/workReports'
 
 /** Returns the cost of the work reported on a procedure, in yuan. */
 export const procedureCost = ({ charging_type, wage, total_work_hour, qualified_quantity }: TaskProcess) =>
@@ -88,18 +88,13 @@ const sumValues = (moves: MovedLine[]) => sumWithoutReturns(moves, ({ quantity, 
 
 /**
  * Returns what one unit of a material costs in a task, in yuan: the price that a user has entered for the task, or else the cost
- * price of the product at its `issue`, or now if it wasn't issued. `moves` are all movements of the task.
- *
- * Products can't contain what came after them. So without an issue, the price before the first receipt of products counts, and
- * goods that the task also makes, such as repaired ones, cost what they did before their first receipt.
+ * price of the product at its `issue`, or now if it wasn't issued. `moves` are all movements of the task. Products can't contain
+ * what came after them, so a later issue costs what the material did before their first receipt.
  */
 function materialPrice(book: Book, line: TaskMaterial, moves: TaskMove[], issue?: TaskMove): number {
   const { product_id, ratio, purchase_price: plannedPrice, has_entered_price } = line
   if (has_entered_price) return plannedPrice
-  const endsUse = ({ flow, lines }: TaskMove) =>
-    flowDetails({ flow }).role !== 'material' &&
-    (!issue || lines.some((made) => made.product_id === product_id))
-  const last = moves.find((move) => move === issue || endsUse(move))
+  const last = moves.find((move) => move === issue || flowDetails(move).role !== 'material')
   const cost = findCost(book, product_id, 'used', last && { day: last.date, record: last.id })
   return round(cost * (ratio || 1), 8) || plannedPrice
 }
@@ -321,7 +316,8 @@ defineCostUpdate(taskMaterial, ({ task_id, issued }, book, { updatedOwners }) =>
   if (!issued && !updatedOwners.has(task_id)) updateTaskCosts(book, task_id)
 })
 
-// The good pieces also bear the cost of those that are found to be bad later.
+// Work may be reported after the products were stored. The good pieces also bear the cost of those that are found to be bad later.
+defineDependents(work, ({ task_id }, book) => updateTaskCosts(book, task_id))
 defineDependents(acceptance, ({ task_id }, book) => updateTaskCosts(book, task_id))
 
 /** Returns the approved bills or debts for a task. */

@@ -1,5 +1,3 @@
-import { auditStatuses } from '../../../src/shared/approvals'
-import { documentTypes, orderStatuses } from '../../../src/shared/documents'
 import { type Book, defineDependents, findPeriodLock, pickFields, round } from '../../core'
 import { isKeptInStock } from '../goods/stockLedger'
 import {
@@ -9,6 +7,7 @@ import {
   listManualCommissions,
   updateCommissions,
 } from './commissions'
+import { listDeliveries } from './contractDelivery'
 import { type Contract, type ContractLine, purchaseContract, salesContract } from './contracts'
 import { type Document, type DocumentLine, sales } from './documents'
 import { findAllSalesReturns, updateReturns } from './returnedSales'
@@ -57,21 +56,12 @@ export function updateDeliveryCommissions(
   contract: Contract,
   { refusesLocked = false } = {},
 ): void {
-  const deliveries = book.withHiddenRecords.all(sales, {
-    where: {
-      contract_id: contract.id,
-      op_type: documentTypes.order,
-      order_status: orderStatuses.closed,
-      audit_status: [auditStatuses.pending, auditStatuses.approved],
-    },
-    order: 'id',
-  })
   const isLocked = (delivery: Document) =>
     [delivery, ...findAllSalesReturns(book, delivery)].some((each) => findPeriodLock(book, sales, each))
   const canChange = (delivery: Document) => refusesLocked || !isLocked(delivery)
   const contractLines = new Map(contract.product_list.map((line) => [line.id, line]))
   const deliveredQuantities = new Map<number, number>()
-  for (const delivery of deliveries) {
+  for (const delivery of listDeliveries(book, contract)) {
     const product_list = delivery.product_list.map((line) => {
       const { contract_product_id: contractLineId, quantity } = line
       const from = deliveredQuantities.get(contractLineId) ?? 0

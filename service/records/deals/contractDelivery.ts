@@ -1,11 +1,12 @@
-import { isApproved } from '../../../src/shared/approvals'
+import { auditStatuses, isApproved } from '../../../src/shared/approvals'
+import { documentTypes, orderStatuses } from '../../../src/shared/documents'
 import { prorate } from '../../../src/shared/documentTotals'
 import { type Book, refuse, round } from '../../core'
 import { findProductUnit } from '../goods/goodsLines'
 import { unitPrices } from '../goods/productReply'
 import { product } from '../goods/products'
 import type { Contract, ContractLine } from './contracts'
-import type { Document } from './documents'
+import { type Document, sales } from './documents'
 import type { TradeSide } from './tradeSides'
 
 // An order may deliver a contract, as a whole or in part. The order moves the goods; the money is booked for the contract.
@@ -23,6 +24,33 @@ export function findContractToDeliver(
   const contract = book.get(kind, Number(contractId))
   if (!isApproved(contract)) refuse('该合同尚未审核通过,不能交付')
   return contract
+}
+
+/** Returns the closed orders that deliver a sales contract, also those that await approval. */
+export const listDeliveries = (book: Book, { id }: Pick<Contract, 'id'>): Document[] =>
+  book.withHiddenRecords.all(sales, {
+    where: {
+      contract_id: id,
+      op_type: documentTypes.order,
+      order_status: orderStatuses.closed,
+      audit_status: [auditStatuses.pending, auditStatuses.approved],
+    },
+    order: 'id',
+  })
+
+/**
+ * Returns what one unit of each line in a sales contract costs, by the ids of the lines. What was delivered has its real cost. The rest
+ * costs what it did when the contract was signed, and so does a line whose cost a user has entered.
+ */
+export function contractLineCosts(book: Book, contract: Contract): Map<number, number> {
+  const deliveredLines = listDeliveries(book, contract).flatMap(({ product_list }) => product_list)
+  return new Map(
+    contract.product_list.map(({ id, cost, cost_said, quantity }) => {
+      const delivered = deliveredLines.filter(({ contract_product_id }) => contract_product_id === id)
+      const difference = delivered.reduce((sum, line) => sum + (line.cost - cost) * line.quantity, 0)
+      return [id, cost_said || !quantity ? cost : cost + difference / quantity]
+    }),
+  )
 }
 
 /**

@@ -134,16 +134,18 @@ export const priceMode = (book: Book) =>
  * - `price`: the price of one unit of the line, in yuan. `cost`: what was paid for it, if that is less.
  * - `each` in the result: what one base unit has cost. All lines with the product share one, also those that were free.
  * - `shown` in the result: 1 if the price also becomes the purchase price of the product.
+ * - `includesFree`: free goods have a price, too. It is 0.
  */
 export function toPriceEntries(
   record: { id: number; date: string; price_mode: number },
   goods: { product_id: number; quantity: number; ratio: number; price: number; cost?: number }[],
+  { includesFree = false } = {},
 ): Price[] {
   const lines = goods.filter(({ quantity, ratio }) => quantity > 0 && ratio > 0)
   const sumOf = (product: number, measure: (line: (typeof lines)[number]) => number) =>
     lines.reduce((sum, line) => (line.product_id === product ? sum + measure(line) : sum), 0)
   const entries = lines
-    .filter(({ price }) => price > 0)
+    .filter(({ price }) => price > 0 || includesFree)
     .map(({ product_id: product, ratio, price }) => {
       const quantity = sumOf(product, quantityInBaseUnit)
       return {
@@ -160,7 +162,7 @@ export function toPriceEntries(
     })
   // If several lines have the same product and unit, the price of the last one is shown.
   const byUnit = new Map(entries.map((entry) => [`${entry.product} ${entry.ratio}`, entry]))
-  return [...byUnit.values()].filter(({ each }) => each > 0)
+  return [...byUnit.values()].filter(({ each }) => each > 0 || includesFree)
 }
 
 /** Returns an SQL `from` clause for the price history of a product. `item` is an SQL expression for its id. */
@@ -190,8 +192,8 @@ function latestPrice(
 }
 
 /** Sets the purchase prices of a product to its latest prices in the price history. */
-function updatePurchasePrices(book: Book, id: number, { movedAt, areCleared }: ProductChange): void {
-  if (movedAt) return
+function updatePurchasePrices(book: Book, id: number, { movedAt, isSaved, areCleared }: ProductChange): void {
+  if (movedAt || isSaved) return
   const kind = kinds.get('product')!
   const product = book.withHiddenRecords.find(kind, id, { includeDeleted: true }) as Product | undefined
   if (!product) return

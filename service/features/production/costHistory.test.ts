@@ -1,0 +1,138 @@
+import { expect, test } from 'vitest'
+import { Refusal, continueCostUpdates, kinds, updateCosts, updateProduct } from '../../core'
+import { seededRandom } from '../../core/consistency.testing'
+import { product } from '../../records/goods/products'
+import { openWorkshop } from './workshop.testing'
+
+// Buys, makes, assembles, sells, returns and corrects goods in random order. What the service has calculated step by step has to be
+// what a calculation from the beginning gives.
+
+function openRandomWorkshop(seed: number) {
+  const { upTo, one } = seededRandom(seed)
+  const shop = openWorkshop({ sales_minus: 1, sales_order_cost_type: 1 + (seed % 2) })
+  const { stock, make, book, db, line, pot, soil, stand, typed, warehouse_id, head, step } = shop
+  const assembled = {
+    product_name: '礼盒',
+    category_id: typed('producttype'),
+    unit: '套',
+    product_data: [
+      { product_id: pot, unit: '', quantity: 2 },
+      { product_id: stand, unit: '', quantity: 1 },
+    ],
+  }
+  const set: number = stock('SaveProductAssemble', assembled).id
+  const [purchases, sales, tasks]: [number[], number[], number[]] = [[], [], []]
+  const date = () => `2026-03-${10 + upTo(6)}`
+  const goods = (of: number[]) => [line(one(of), 1 + upTo(9), { purchase_price: one([0, 4, 5.5, 7, 9.25]) })]
+
+  const steps: (() => unknown)[] = [
+    () => {
+      const id = shop.buy(0, { date: date(), product_data: goods([pot, soil, stand]) })
+      shop.pay(id, 0)
+      purchases.push(id)
+    },
+    () => {
+      const purchaseId = one(purchases)
+      const [{ id, product_id, unit }] = shop.bought(purchaseId).product_list
+      const returned = { id: 0, product_id, unit, quantity: 1, purchase_price: 1, refund_product_id: id }
+      shop.pay(shop.buy(0, { op_type: 2, relation_id: purchaseId, product_data: [returned] }), 0, {
+        op_type: 2,
+      })
+    },
+    () => {
+      const purchaseId = one(purchases)
+      const [{ id, product_id, unit }] = shop.bought(purchaseId).product_list
+      stock('RevokePurchase', { purchaseId })
+      const corrected = { id, product_id, unit, quantity: 1 + upTo(9), purchase_price: 1 + upTo(9) }
+      stock('SavePurchase', { purchaseId, date: date(), product_data: [corrected] })
+      if (upTo(3)) shop.pay(purchaseId, 0)
+    },
+    () => stock('SaveInbound', { ...head, date: date(), product_data: goods([pot, soil]) }),
+    () => stock('SaveOutbound', { ...head, date: date(), product_data: goods([pot, soil]) }),
+    () => stock('SaveProduct', { productId: one([pot, soil, set]), purchase_price: one(['', 5, 8]) }),
+    () => {
+      const id = shop.sell(0, { date: date(), product_data: goods([pot, soil, stand, set]) })
+      shop.receive(id, 0)
+      sales.push(id)
+    },
+    () => {
+      const salesId = one(sales)
+      const [{ id, product_id, unit }] = shop.sale(salesId).product_list
+      const returned = { id: 0, product_id, unit, quantity: 1, sale_price: 1, refund_product_id: id }
+      shop.receive(shop.sell(0, { op_type: 2, relation_id: salesId, product_data: [returned] }), 0, {
+        op_type: 2,
+      })
+    },
+    () => stock('RevokeSales', { salesId: one(sales) }),
+    () => {
+      const material_data = [line(one([pot, stand]), 4), line(soil, 2)]
+      tasks.push(shop.begin({ quantity: 4, material_data, process_data: [step('组装', 1)] }))
+    },
+    () => shop.pick(one(tasks), one([1, 1, 2]), 1 + upTo(3), upTo(2)),
+    () => shop.report(one(tasks), 0, 1),
+    () => {
+      const task_id = one(tasks)
+      shop.accept(task_id, 2, { unqualified_quantity: upTo(2) })
+      make('task_inbound', {
+        task_id,
+        op_type: 1,
+        warehouse_id,
+        employee_id: shop.employee_id,
+        quantity: 2,
+        unit_price: '',
+      })
+    },
+    () => make('task_complete', { task_id: one(tasks) }),
+    () =>
+      stock(one(['ProductAssembleInbound', 'SplitProduct']), {
+        productId: set,
+        [`warehouse_stock_${warehouse_id}`]: 1,
+      }),
+  ]
+  const finishUpdates = () => {
+    while (continueCostUpdates(db, book.actor.now)) continue
+  }
+  const costs = () => db.prepare('select record, day, said, sold, used from costs order by 1, 2, 3').all()
+  const records = () =>
+    db
+      .prepare(
+        "select id, fields from records where kind in ('sales', 'taskMove', 'assembly') and deleted = 0",
+      )
+      .all()
+  return {
+    runStep() {
+      try {
+        one(steps)()
+      } catch (error) {
+        if (!(error instanceof Refusal || (error as object).constructor === Error)) throw error
+      }
+    },
+    /** Returns all costs as they are stored, and as a calculation from the beginning gives them. */
+    compare() {
+      finishUpdates()
+      const stored = [costs(), records()]
+      db.exec('delete from costs')
+      for (const id of [pot, soil, stand, set]) updateProduct(book, id, { isRebuild: true })
+      for (const { id, kind } of book.query<{ id: number; kind: string }>(
+        "select id, kind from records where book = @book and deleted = 0 and kind in ('sales', 'taskMove', 'assembly')",
+      ))
+        updateCosts(book, kinds.get(kind)!, book.get(kinds.get(kind)!, id))
+      finishUpdates()
+      return { stored, calculated: [costs(), records()] }
+    },
+    describe: () => book.get(product, set).product_name,
+  }
+}
+
+test.each([1, 2, 3, 4])(
+  'costs are those of a calculation from the beginning after random changes (%i)',
+  (seed) => {
+    const workshop = openRandomWorkshop(seed)
+    for (let count = 1; count <= 120; count++) {
+      workshop.runStep()
+      if (count % 10) continue
+      const { stored, calculated } = workshop.compare()
+      expect(calculated, `after ${count} steps`).toEqual(stored)
+    }
+  },
+)
