@@ -892,8 +892,6 @@ export class Book {
     // A recalculation of all records updates the products at its end, when the price history is complete.
     if (reason !== '重算') {
       for (const id of repricedProducts) updateProduct(this, id)
-      if (kind.name === 'product' && !repricedProducts.has(record.id))
-        updateProduct(this, record.id, { isSaved: true })
       for (const [id, day] of goodsMovedSince)
         if (!repricedProducts.has(id)) updateProduct(this, id, { movedAt: { day, record: record.id } })
     }

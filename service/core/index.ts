@@ -31,7 +31,6 @@ export {
   type User,
 } from './company'
 export { createCopier, type CopyCounts } from './copy'
-export { costSql, endOfDay, findCost, type Moment, type Purpose } from './costs'
 export { continueCostUpdates } from './continueCostUpdates'
 export { defineCostUpdate, startCostUpdates, updateCosts } from './costUpdates'
 export { isReservedForCreator, requireCreator } from './creators'
@@ -118,7 +117,14 @@ export {
   findPeriodLock,
   requireNoPeriodLock,
 } from './periodLocks'
-export { defineProductUpdate, updateProduct, type Price, type ProductChange } from './prices'
+export {
+  defineProductUpdate,
+  endOfDay,
+  updateProduct,
+  type Moment,
+  type Price,
+  type ProductChange,
+} from './prices'
 export { parsePage, sortNumberOrder, type Criterion, type Range } from './query'
 export { findReadIds, markAsRead } from './readReceipts'
 export { Refusal, refuse } from './refusal'

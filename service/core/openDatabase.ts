@@ -70,7 +70,7 @@ create table if not exists prices (
   shown integer not null
 );
 
--- What a base unit of each product has cost since each moment, see costs.ts. 'record' is the product, 'said' the order in the day.
+-- What a base unit of each product has cost since each moment, from the table 'prices', see records/costs. 'record' is the product, 'said' the order in the day.
 create table if not exists costs (
   record integer not null,
   book integer not null,

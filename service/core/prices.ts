@@ -1,7 +1,6 @@
 import { isDeepStrictEqual } from 'node:util'
 import { auditStatuses } from '../../src/shared/approvals'
 import type { Book } from './book'
-import type { Moment } from './costs'
 import { sql } from './database'
 import type { Kind, StoredRecord } from './kind'
 
@@ -60,10 +59,17 @@ function replacePrices(book: Book, kind: Kind, record: StoredRecord<any>): Price
   return [...before, ...after]
 }
 
+/** When goods have moved. */
+export interface Moment {
+  day: string
+  /** Id of the record that has moved them. By default, they move at the end of the day. */
+  record?: number
+}
+/** Comes after every record of a day. */
+export const endOfDay = Number.MAX_SAFE_INTEGER
+
 /** What has happened to a product. Without any of these, its prices have changed. */
 export interface ProductChange {
-  /** The product was saved with the same prices. It may be new, or have got other parts. */
-  isSaved?: boolean
   /** When its goods have moved, if only this has changed. */
   movedAt?: Required<Moment>
   /** Prices are missing in the history because their records were cleared. The product then keeps the price that it shows. */

@@ -11,8 +11,9 @@ import {
   user as users,
   userDefaults,
 } from '../../core'
+import { recalculateCosts } from '../../records/costs/productCosts'
 import { userBookDefaults } from '../../records/masterData/userBookDefaults'
-import { changeAccessAndReassignApprovals } from '../../records/office/users'
+import { changeAccessAndReassignApprovals, getAccountBooks } from '../../records/office/users'
 
 /** Areas of the function menu that can be hidden in a book. */
 const menuAreas = {
@@ -45,6 +46,9 @@ const settingsWithDefault1 = [
   'receivable_payable_cancellation_sort_type',
 ] as const
 
+/** Settings that determine what goods cost. */
+const costSettings = ['sales_order_cost_type', 'purchased_sync_price'] as const
+
 /** Settings of the company, the book and the user. */
 export const UserService = {
   /** Returns the settings that are in effect. For a 0, the app shows the second option, which is mostly "off". */
@@ -61,6 +65,8 @@ export const UserService = {
       { company },
       () => void new Book(db, companiesBookId, book.actor).save(companies, fields, settings.id),
     )
+    const hasNewCosts = costSettings.some((name) => Number(fields[name] ?? settings[name]) !== settings[name])
+    if (hasNewCosts) for (const each of getAccountBooks({ company })) recalculateCosts(each)
   }),
 
   GetBookTopNavigationList: signedInAction((_, { company, book }) => {

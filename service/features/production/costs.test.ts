@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { Book, periodLock, periodLockTypes, findCost } from '../../core'
+import { Book, periodLock, periodLockTypes } from '../../core'
+import { findCost } from '../../records/goods/costs'
 import { product } from '../../records/goods/products'
 import { updateTaskCosts } from '../../records/costs/taskCosts'
 import { flowCodesFor, taskMove } from '../../records/production/taskMoves'

@@ -9,7 +9,6 @@ import {
   idOf,
   defineCostUpdate,
   defineKind,
-  findCost,
   findPeriodLock,
   price,
   quantity,
@@ -19,6 +18,7 @@ import {
   text,
   updateCosts,
 } from '../../core'
+import { findCost } from '../../records/goods/costs'
 import { goodsLineFields, quantityInBaseUnit, stockMovementQuantity } from '../../records/goods/goodsLines'
 import { priceModes, toPriceEntries } from '../../records/goods/priceHistory'
 import { type Product, product, warehouse } from '../../records/goods/products'

@@ -1,7 +1,15 @@
 import { productTypes } from '../../../src/shared/comeTypes'
 import { productStatuses, warehouseStatuses } from '../../../src/shared/stock'
 import { type Actions, type Context, actionWithRight, addOrEditRight, viewAction } from '../../actions'
-import { type Book, type RequestFields, allowedActions, balancesBy, logOperation, refuse } from '../../core'
+import {
+  type Book,
+  type RequestFields,
+  allowedActions,
+  balancesBy,
+  logOperation,
+  refuse,
+  startCostUpdates,
+} from '../../core'
 import {
   createCustomFieldFormatter,
   requireUniqueCustomFields,
@@ -188,6 +196,8 @@ export const StockService = {
         if (product_id === saved.id) refuse('组装产品不能包含自身')
         if (!(quantity > 0)) refuse(`[${product_name}]组装数量不能为0`)
       }
+      // Sets that were sold on earlier days had other parts.
+      startCostUpdates(context.book, new Map([[saved.id, context.today]]))
       return { id: saved.id }
     },
   ),

@@ -1,6 +1,7 @@
 import { stockFlows } from '../../../src/shared/stock'
 import { type Actions, type Context, actionWithRight } from '../../actions'
-import { type RequestFields, formatAmount, keywordCondition, costSql } from '../../core'
+import { type RequestFields, formatAmount, keywordCondition } from '../../core'
+import { costSql } from '../../records/goods/costs'
 import { categorySubtreeIds } from '../../records/goods/productCategories'
 import { product } from '../../records/goods/products'
 import { priceVisibility } from '../../records/goods/productReply'

@@ -12,8 +12,8 @@ import {
   parsePage,
   keywordCondition,
   formatAmount,
-  costSql,
 } from '../../core'
+import { costSql } from '../../records/goods/costs'
 import { categorySubtreeIds } from '../../records/goods/productCategories'
 import { type Product, product, warehouse } from '../../records/goods/products'
 import { productListOrder, stockSortOrder } from '../../records/goods/productLists'

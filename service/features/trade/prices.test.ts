@@ -9,8 +9,8 @@ import {
   continueCostUpdates,
   periodLock,
   periodLockTypes,
-  findCost,
 } from '../../core'
+import { findCost } from '../../records/goods/costs'
 import { seededRandom } from '../../core/consistency.testing'
 import { openCompany } from '../../testing'
 import { product } from '../../records/goods/products'
@@ -415,6 +415,16 @@ test('at average prices, goods that leave on an earlier day change the costs of 
   stock('RevokeSales', { salesId: earlier })
   stock('DeleteSales', { salesId: earlier })
   expect(costOf(latest)).toBeCloseTo(9.43)
+})
+
+test('other settings change what goods cost from then on, but not what was sold', () => {
+  const { buy, pay, sell, receive, ask, line, costOf } = openShopWithCosts()
+  pay(buy(0, { date: '2026-03-09', product_data: [line(40, { purchase_price: 12 })] }), 0)
+  const [before, after] = [sell(1), sell(1)]
+  receive(before, 0)
+  ask('UserService.SaveCompanyInfo', { sales_order_cost_type: costTypes.averagePurchase })
+  receive(after, 0)
+  expect([before, after].map(costOf)).toEqual([12, 9])
 })
 
 test('sales keep their costs if the company wants none by default from then on', () => {

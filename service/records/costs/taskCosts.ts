@@ -10,10 +10,10 @@ import {
   balance,
   defineCostUpdate,
   defineDependents,
-  findCost,
   lockCondition,
   round,
 } from '../../core'
+import { findCost } from '../goods/costs'
 import { product } from '../goods/products'
 import { isKeptInStock } from '../goods/stockLedger'
 import { expenditure } from '../money/bills'

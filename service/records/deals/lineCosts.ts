@@ -1,7 +1,9 @@
 import { orderStatuses } from '../../../src/shared/documents'
 import { costTypes } from '../../../src/shared/settings'
-import { type Book, findCost, round } from '../../core'
+import { type Book, round } from '../../core'
+import { findCost } from '../goods/costs'
 import { countSerialsAssignedInStock, countStockWithoutSerial } from '../goods/serialNumbers'
+import { hasAverageCosts } from '../goods/stockLedger'
 import { movedQuantities } from '../goods/stockSteps'
 import {
   type LineCommissions,
@@ -21,7 +23,9 @@ export function soldCost(
   { product_id, ratio, cost }: Pick<DocumentLine, 'product_id' | 'ratio' | 'cost'>,
 ): number {
   if (book.settings.sales_order_cost_type === costTypes.zero) return cost
-  return round(findCost(book, product_id, 'sold', { day: date.slice(0, 10), record }) * ratio, 8)
+  // The average is that of the end of the day, when its purchases have been entered.
+  const moment = { day: date.slice(0, 10), ...(!hasAverageCosts(book) && { record }) }
+  return round(findCost(book, product_id, 'sold', moment) * ratio, 8)
 }
 
 /**
