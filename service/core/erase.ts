@@ -7,7 +7,7 @@ import { scheduleBalanceCheck, wouldBreakRuleWithout } from './ledgers'
 import { deleteMessages } from './messages'
 import { lockCondition, periodLockMessage } from './periodLocks'
 import { recalculateRunningBalances } from './posting'
-import { updateProduct } from './prices'
+import { updateProducts } from './prices'
 import { clearReferences, findBlockingReferences } from './references'
 import { refuse } from './refusal'
 import { markDeletedInSettings } from './settingReferences'
@@ -82,7 +82,7 @@ export function clearDatasets(book: Book, chosen: Dataset[]): string[] {
 
   recalculateRunningBalances(db, id)
   for (const change of balanceChanges) updateCachedBalances(book, change)
-  for (const product of products) updateProduct(book, product, { areCleared: true })
+  updateProducts(book, new Map(products.map((product) => [product, ''])), { areCleared: true })
   scheduleBalanceChecks(book, balanceChanges)
   return findUnusedFiles(db, files)
 }

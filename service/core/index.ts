@@ -120,7 +120,7 @@ export {
 export {
   defineProductUpdate,
   endOfDay,
-  updateProduct,
+  updateProducts,
   type Moment,
   type Price,
   type ProductChange,

@@ -1,6 +1,7 @@
 import { isDeepStrictEqual } from 'node:util'
 import { auditStatuses } from '../../src/shared/approvals'
 import type { Book } from './book'
+import { startCostUpdates } from './costUpdates'
 import { sql } from './database'
 import type { Kind, StoredRecord } from './kind'
 
@@ -32,13 +33,16 @@ const priceColumns = 'product, day, until, said, ratio, price, each, quantity, s
 
 /**
  * Updates the prices of a record in the price history, and those of the record that it reprices. Call it after each save of
- * the record. If the record is deleted or not approved, its prices are removed. Returns the ids of products with new prices.
+ * the record. If the record is deleted or not approved, its prices are removed. Returns the first day with another price, by the
+ * ids of the products.
  */
-export function updatePriceHistory(book: Book, kind: Kind, record: StoredRecord<any>): Set<number> {
-  if (!kind.costPrices) return new Set()
+export function updatePriceHistory(book: Book, kind: Kind, record: StoredRecord<any>): Map<number, string> {
+  if (!kind.costPrices) return new Map()
   const repriced = book.find(kind, kind.repricedRecord?.(record))
   const changed = [record, ...(repriced ? [repriced] : [])].flatMap((each) => replacePrices(book, kind, each))
-  return new Set(changed.map(({ product }) => product))
+  return new Map(
+    changed.toSorted((a, b) => (a.day < b.day ? 1 : -1)).map(({ product, day }) => [product, day]),
+  )
 }
 
 /** Replaces the prices of one record in the price history. Returns the old and new prices if they differ. */
@@ -68,26 +72,40 @@ export interface Moment {
 /** Comes after every record of a day. */
 export const endOfDay = Number.MAX_SAFE_INTEGER
 
-/** What has happened to a product. Without any of these, its prices have changed. */
-export interface ProductChange {
-  /** When its goods have moved, if only this has changed. */
-  movedAt?: Required<Moment>
-  /** Prices are missing in the history because their records were cleared. The product then keeps the price that it shows. */
+/** How products have changed. */
+interface ChangeOptions {
+  /** The record that has moved their goods, if only the stock has changed. */
+  movedBy?: number
+  /** Prices are missing in the history because their records were cleared. Products then keep the prices that they show. */
   areCleared?: boolean
   /** Everything is calculated again, by another version of the service or with other settings. Records keep their costs. */
   isRebuild?: boolean
 }
-type UpdateProduct = (book: Book, id: number, change: ProductChange) => void
+/** What has happened to a product. `since` is the first day with another price or stock. */
+export type ProductChange = ChangeOptions & { since: string }
+type UpdateProduct = (book: Book, id: number, change: ProductChange) => string | undefined
 const productUpdates: UpdateProduct[] = []
 
-/** Declares what is calculated for a product again after its prices have changed, or its goods have moved. */
+/**
+ * Declares what is calculated for a product again after its prices have changed, or its goods have moved. `update` returns the first day
+ * on which it costs something else, if there is any.
+ */
 export const defineProductUpdate = (update: UpdateProduct): void => void productUpdates.push(update)
 
-/** Calculates everything again that depends on the prices and movements of a product. */
-export function updateProduct(
+/**
+ * Calculates everything again that depends on the prices and movements of products. `changedSince` contains the first day with another
+ * price or stock, by the ids of the products.
+ */
+export function updateProducts(
   { withHiddenRecords: book }: Book,
-  id: number,
-  change: ProductChange = {},
+  changedSince: Map<number, string>,
+  options: ChangeOptions = {},
 ): void {
-  for (const update of productUpdates) update(book, id, change)
+  const costsChangedSince = new Map<number, string>()
+  for (const [id, since] of changedSince)
+    for (const update of productUpdates) {
+      const day = update(book, id, { since, ...options })
+      if (day !== undefined) costsChangedSince.set(id, day)
+    }
+  if (!options.isRebuild) startCostUpdates(book, costsChangedSince)
 }

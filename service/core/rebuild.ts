@@ -3,7 +3,7 @@ import { Book } from './book'
 import type { Db } from './database'
 import { kinds } from './kind'
 import { ledgers } from './ledgers'
-import { updateProduct } from './prices'
+import { updateProducts } from './prices'
 import { recordColumns } from './query'
 import type { RecordRow } from './recordRow'
 
@@ -42,7 +42,7 @@ export function rebuildAll(db: Db): void {
     const book = new Book(db, row.book, { user: { id: 0, name: '' }, now: '' })
     const kind = kinds.get(row.kind)
     if (kind) book.rebuild(kind, row.id, row, formerLedgers)
-    if (row.kind === 'product') updateProduct(book, row.id, { isRebuild: true })
+    if (row.kind === 'product') updateProducts(book, new Map([[row.id, '']]), { isRebuild: true })
   })
   for (const id of ids) {
     const row = findRow.get(id) as FoundRow

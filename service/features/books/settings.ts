@@ -8,10 +8,11 @@ import {
   parseList,
   pickFields,
   refuse,
+  updateProducts,
   user as users,
   userDefaults,
 } from '../../core'
-import { recalculateCosts } from '../../records/costs/productCosts'
+import { product } from '../../records/goods/products'
 import { userBookDefaults } from '../../records/masterData/userBookDefaults'
 import { changeAccessAndReassignApprovals, getAccountBooks } from '../../records/office/users'
 
@@ -66,7 +67,11 @@ export const UserService = {
       () => void new Book(db, companiesBookId, book.actor).save(companies, fields, settings.id),
     )
     const hasNewCosts = costSettings.some((name) => Number(fields[name] ?? settings[name]) !== settings[name])
-    if (hasNewCosts) for (const each of getAccountBooks({ company })) recalculateCosts(each)
+    if (hasNewCosts)
+      for (const each of getAccountBooks({ company })) {
+        const products = each.selectFields(product, {}, 'id')
+        updateProducts(each, new Map(products.map(({ id }) => [id, ''])), { isRebuild: true })
+      }
   }),
 
   GetBookTopNavigationList: signedInAction((_, { company, book }) => {

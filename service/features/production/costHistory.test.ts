@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { Refusal, continueCostUpdates, kinds, updateCosts, updateProduct } from '../../core'
+import { Refusal, continueCostUpdates, kinds, updateCosts, updateProducts } from '../../core'
 import { seededRandom } from '../../core/consistency.testing'
 import { product } from '../../records/goods/products'
 import { openWorkshop } from './workshop.testing'
@@ -112,7 +112,7 @@ function openRandomWorkshop(seed: number) {
       finishUpdates()
       const stored = [costs(), records()]
       db.exec('delete from costs')
-      for (const id of [pot, soil, stand, set]) updateProduct(book, id, { isRebuild: true })
+      updateProducts(book, new Map([pot, soil, stand, set].map((id) => [id, ''])), { isRebuild: true })
       for (const { id, kind } of book.query<{ id: number; kind: string }>(
         "select id, kind from records where book = @book and deleted = 0 and kind in ('sales', 'taskMove', 'assembly')",
       ))

@@ -1,4 +1,3 @@
-import { isDeepStrictEqual } from 'node:util'
 import { documentTypes } from '../../../src/shared/documents'
 import { costTypes } from '../../../src/shared/settings'
 import { stockFlows } from '../../../src/shared/stock'
@@ -44,6 +43,15 @@ export interface Cost {
   used: number
 }
 
+interface Options {
+  isAverage: boolean
+  isGoods?: boolean
+  /** Stock before the first movement. */
+  stock?: number
+  /** What the product has cost before the first movement, if a price was paid by then. */
+  former?: Cost
+}
+
 /**
  * Returns what a product costs since each moment, by going through its movements in their order.
  *
@@ -57,16 +65,18 @@ export interface Cost {
  */
 export function calculateCosts(
   movements: Movement[],
-  { isAverage, stock = 0, isGoods = true }: { isAverage: boolean; stock?: number; isGoods?: boolean },
+  { isAverage, isGoods = true, stock = 0, former }: Options,
 ): Cost[] {
   const changes: (Movement & { cost: number })[] = []
-  let cost = 0
-  let isPaid = false
+  let cost = former?.used ?? 0
+  let isPaid = !!former
   for (const movement of movements) {
     const { said, moved = 0, price, quantity = 0, isProvisional, isEnd } = movement
     const inStock = Math.max(0, stock) // Goods that were sold before they were bought aren't there any more.
     stock += moved
     if (isEnd) {
+      const isCurrent = changes.at(-1)?.said === said
+      if (!isCurrent) continue
       cost = changes.findLast((other) => other.said !== said)?.cost ?? 0
       isPaid = cost > 0
     } else {
@@ -80,30 +90,34 @@ export function calculateCosts(
     changes.push({ ...movement, cost })
   }
 
-  const costs: Cost[] = []
-  let used = changes.find(({ isMade }) => !isMade)?.cost ?? 0
+  const costs: Cost[] = former ? [former] : []
+  let used = former?.used ?? (changes[0]?.isMade ? 0 : changes[0]?.cost) ?? 0
+  const add = (added: Cost) => {
+    const last = costs.at(-1)
+    if (last?.sold !== added.sold || last.used !== added.used) costs.push(added)
+  }
   for (const [index, { day, said, cost }] of changes.entries()) {
     const sold = cost || (changes.slice(index).find(({ cost }) => cost)?.cost ?? 0)
     // Services aren't bought before they are sold, so without a price by that day they cost nothing.
-    const isValidBefore = !index && isGoods
-    if (day !== costs.at(-1)?.day) costs.push({ day: isValidBefore ? '' : day, said: -1, sold, used })
+    const isValidBefore = !index && !former && isGoods
+    if (day !== changes[index - 1]?.day) add({ day: isValidBefore ? '' : day, said: -1, sold, used })
     used = cost
-    costs.push({ day, said, sold, used })
+    add({ day, said, sold, used })
   }
-  return costs
+  return former ? costs.slice(1) : costs
 }
 
 /**
- * Lists the prices of a product. If the company doesn't let purchases change the purchase prices, those that users have typed are
- * only a default for new documents, and costs are what was really paid.
+ * Lists the prices of a product since a day. If the company doesn't let purchases change the purchase prices, those that users have
+ * typed are only a default for new documents, and costs are what was really paid.
  */
-const listPrices = (book: Book, productId: number) =>
+const listPrices = (book: Book, productId: number, since: string) =>
   book.query<Movement & { until: string }>(
     `select day, said, until, coalesce(each, price / ratio) as price, quantity, min(ratio),
        each is null or (record = product and @onlyPaid) as isProvisional,
        exists (select 1 from main.records made where made.id = record and made.kind in ('taskMove', 'assembly')) as isMade
-     from prices where book = @book and product = @productId group by day, said order by day, said`,
-    { productId, onlyPaid: priceMode(book) === priceModes.onlyRecord ? 1 : 0 },
+     from prices where book = @book and product = @productId and day >= @since group by day, said order by day, said`,
+    { productId, since, onlyPaid: priceMode(book) === priceModes.onlyRecord ? 1 : 0 },
   )
 
 const { sales, purchase } = tradeFlows
@@ -134,39 +148,54 @@ const listStockChanges = (book: Book, productId: number) =>
 const compareMoments = (a: Pick<Movement, 'day' | 'said'>, b: typeof a) =>
   a.day === b.day ? a.said - b.said : a.day < b.day ? -1 : 1
 
-/** Calculates what a product costs since each moment, from its prices and the records that have moved it. */
+/** Calculates what a product costs since a day, from its prices and the records that have moved it. */
 function calculateFromRecords(
   book: Book,
   { id, product_type, opening }: Product,
-  isAverage = hasAverageCosts(book),
-  prices = listPrices(book, id),
+  { isAverage, since = '', former }: { isAverage: boolean; since?: string; former?: Cost },
 ): Cost[] {
+  const prices = listPrices(book, id, since)
   const ends = prices.flatMap(({ until, said }) => (until === noEnd ? [] : { day: until, said, isEnd: 1 }))
-  const others = isAverage ? listStockChanges(book, id) : ends
-  const costs = calculateCosts([...prices, ...others].toSorted(compareMoments), {
+  const stockChanges = isAverage ? listStockChanges(book, id) : []
+  const earlier = stockChanges.filter(({ day }) => day < since)
+  const others = isAverage ? stockChanges.slice(earlier.length) : ends
+  return calculateCosts([...prices, ...others].toSorted(compareMoments), {
     isAverage,
-    stock: opening.reduce((sum, { count }) => sum + count, 0),
     isGoods: isKeptInStock(product_type),
+    stock: [...opening.map(({ count }) => count), ...earlier.map(({ moved }) => moved!)].reduce(
+      (a, b) => a + b,
+      0,
+    ),
+    former,
   })
-  return costs.filter(
-    ({ sold, used }, index) => sold !== costs[index - 1]?.sold || used !== costs[index - 1]?.used,
-  )
 }
 
-/**
- * Calculates again what a product costs, and stores it. If it has changed, all records since that day that contain the product get
- * their new costs.
- */
-function updateProductCosts(book: Book, id: number, { movedAt, isRebuild }: ProductChange): void {
+/** Calculates again what a product costs since a day, and stores it. Returns the first day on which it costs something else. */
+function updateProductCosts(
+  book: Book,
+  id: number,
+  { since, movedBy = 0 }: ProductChange,
+): string | undefined {
   const found = book.find(product, id, { includeDeleted: true })
-  if (!found) return
-  const prices = listPrices(book, id)
+  const [{ isPaid, hasEnd, hasLater } = {}] = book.query<Record<'isPaid' | 'hasEnd' | 'hasLater', number>>(
+    `with history as not materialized (select * from prices where book = @book and product = @id)
+     select exists (select 1 from history where day < @since and each is not null and record <> product) as isPaid,
+       exists (select 1 from history where until <> '${noEnd}') as hasEnd,
+       exists (select 1 from history where (day, said) >= (@since, @movedBy)) as hasLater`,
+    { id, since, movedBy },
+  )
   // Goods that leave after the last price change no costs.
-  const isAfterPrices =
-    movedAt && !prices.some((price) => compareMoments(price, { ...movedAt, said: movedAt.record }) >= 0)
-  if (isAfterPrices) return
-  const changedSince = replaceCosts(book, id, calculateFromRecords(book, found, undefined, prices))
-  if (changedSince !== undefined && !isRebuild) startCostUpdates(book, new Map([[id, changedSince]]))
+  if (!found || (movedBy && !hasLater)) return
+  // Once a price was paid, former ones have no influence on later costs, except if they come back.
+  const query = 'select day, said, sold, used from costs where record = @id and'
+  const [former] =
+    isPaid && !hasEnd
+      ? book.query<Cost>(`${query} day < @since order by day desc, said desc limit 1`, { id, since })
+      : []
+  const start = former ? since : ''
+  const stored = book.query<Cost>(`${query} day >= @start`, { id, start })
+  const costs = calculateFromRecords(book, found, { isAverage: hasAverageCosts(book), since: start, former })
+  return replaceCosts(book, id, stored, costs)
 }
 defineProductUpdate(updateProductCosts)
 // Without a price of its own, a set costs what its parts do.
@@ -174,26 +203,26 @@ defineCostUpdate(product, ({ id, assemble_list }, book, { since }) => {
   if (assemble_list.length) startCostUpdates(book, new Map([[id, since]]))
 })
 
-/** Calculates all costs of a book again, after the company has changed its settings. What was sold keeps its costs. */
-export function recalculateCosts(book: Book): void {
-  for (const { id } of book.selectFields(product, {}, 'id')) updateProductCosts(book, id, { isRebuild: true })
-}
-
-/** Replaces the stored costs of a product from the first one that differs. Returns its day, or undefined if there is none. */
-function replaceCosts({ db, id: book }: Book, record: number, costs: Cost[]): string | undefined {
-  const stored = sql(db, 'select day, said, sold, used from costs where record = ? order by day, said').all(
-    record,
-  ) as Cost[]
-  const index = [...costs, ...stored].findIndex((_, index) => !isDeepStrictEqual(costs[index], stored[index]))
-  const [first] = [costs[index], stored[index]].filter((cost) => cost !== undefined).toSorted(compareMoments)
-  if (!first) return undefined
-  sql(db, 'delete from costs where record = ? and (day, said) >= (?, ?)').run(record, first.day, first.said)
+/** Replaces those stored costs of a product that have changed. Returns the first day with another one, or undefined if there is none. */
+function replaceCosts(
+  { db, id: book }: Book,
+  record: number,
+  stored: Cost[],
+  costs: Cost[],
+): string | undefined {
+  const [former, current] = [stored, costs].map(
+    (all) => new Map(all.map((cost) => [JSON.stringify(cost), cost])),
+  )
+  const removed = [...former!].flatMap(([key, cost]) => (current!.has(key) ? [] : [cost]))
+  const added = [...current!].flatMap(([key, cost]) => (former!.has(key) ? [] : [cost]))
+  const remove = sql(db, 'delete from costs where record = ? and day = ? and said = ?')
+  for (const { day, said } of removed) remove.run(record, day, said)
   const insert = sql(
     db,
     'insert into costs (record, book, day, said, sold, used) values (@record, @book, @day, @said, @sold, @used)',
   )
-  for (const cost of costs.slice(index)) insert.run({ ...cost, record, book })
-  return first.day
+  for (const cost of added) insert.run({ ...cost, record, book })
+  return [...removed, ...added].map(({ day }) => day).toSorted()[0]
 }
 
 /** Returns what a base unit of a product costs today, in yuan, by a code from `costTypes`. It needn't be that of the sales. */
@@ -201,6 +230,6 @@ export function findCostByType({ withHiddenRecords: book }: Book, id: number, co
   if (costType === costTypes.zero) return 0
   const isAverage = costType === costTypes.averagePurchase
   if (isAverage === hasAverageCosts(book)) return findCost(book, id, 'sold')
-  const costs = calculateFromRecords(book, book.get(product, id, { includeDeleted: true }), isAverage)
+  const costs = calculateFromRecords(book, book.get(product, id, { includeDeleted: true }), { isAverage })
   return costs.findLast(({ day }) => day <= book.actor.now.slice(0, 10))?.sold ?? 0
 }

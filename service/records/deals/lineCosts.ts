@@ -3,7 +3,6 @@ import { costTypes } from '../../../src/shared/settings'
 import { type Book, round } from '../../core'
 import { findCost } from '../goods/costs'
 import { countSerialsAssignedInStock, countStockWithoutSerial } from '../goods/serialNumbers'
-import { hasAverageCosts } from '../goods/stockLedger'
 import { movedQuantities } from '../goods/stockSteps'
 import {
   type LineCommissions,
@@ -22,9 +21,11 @@ export function soldCost(
   { id: record, date }: { id: number; date: string },
   { product_id, ratio, cost }: Pick<DocumentLine, 'product_id' | 'ratio' | 'cost'>,
 ): number {
-  if (book.settings.sales_order_cost_type === costTypes.zero) return cost
+  const { sales_order_cost_type } = book.settings
+  if (sales_order_cost_type === costTypes.zero) return cost
   // The average is that of the end of the day, when its purchases have been entered.
-  const moment = { day: date.slice(0, 10), ...(!hasAverageCosts(book) && { record }) }
+  const isAverage = sales_order_cost_type === costTypes.averagePurchase
+  const moment = { day: date.slice(0, 10), ...(!isAverage && { record }) }
   return round(findCost(book, product_id, 'sold', moment) * ratio, 8)
 }
 

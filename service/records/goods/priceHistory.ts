@@ -192,8 +192,8 @@ function latestPrice(
 }
 
 /** Sets the purchase prices of a product to its latest prices in the price history. */
-function updatePurchasePrices(book: Book, id: number, { movedAt, areCleared }: ProductChange): void {
-  if (movedAt) return
+function updatePurchasePrices(book: Book, id: number, { movedBy, areCleared }: ProductChange): undefined {
+  if (movedBy) return
   const kind = kinds.get('product')!
   const product = book.withHiddenRecords.find(kind, id, { includeDeleted: true }) as Product | undefined
   if (!product) return
