@@ -131,18 +131,22 @@ const otherFlows = [
   stockFlows.saleReturn,
 ].join()
 
-/** Lists how the stock of a product has changed. Sales and their returns come last in their day. */
-const listStockChanges = (book: Book, productId: number) =>
+/**
+ * Lists how the stock of a product has changed since a day. The first row is the sum of all earlier changes. Sales and their returns come
+ * last in their day.
+ */
+const listStockChanges = (book: Book, productId: number, since: string) =>
   book.query<Movement>(
-    `select substr(date, 1, 10) as day,
-       iif(ledger = 'trade' and flow in (${sales[order].closed}, ${sales[returned].closed}), ${endOfDay}, record) as said,
+    `select iif(date < @since, '', substr(date, 1, 10)) as day,
+       iif(date < @since, 0, iif(ledger = 'trade' and flow in (${sales[order].closed}, ${sales[returned].closed}), ${endOfDay}, record))
+         as said,
        units(total(iif(ledger = 'trade' and flow in (${sales[order].closed}, ${purchase[returned].closed}), -quantity, quantity)))
          as moved
      from effects where book = @book and item = @productId
        and (ledger = 'trade' and flow in (${[sales, purchase].flatMap((side) => [side[order].closed, side[returned].closed])})
          or ledger = 'stock' and flow not in (${otherFlows}))
      group by 1, 2`,
-    { productId },
+    { productId, since },
   )
 
 const compareMoments = (a: Pick<Movement, 'day' | 'said'>, b: typeof a) =>
@@ -156,16 +160,11 @@ function calculateFromRecords(
 ): Cost[] {
   const prices = listPrices(book, id, since)
   const ends = prices.flatMap(({ until, said }) => (until === noEnd ? [] : { day: until, said, isEnd: 1 }))
-  const stockChanges = isAverage ? listStockChanges(book, id) : []
-  const earlier = stockChanges.filter(({ day }) => day < since)
-  const others = isAverage ? stockChanges.slice(earlier.length) : ends
+  const others = isAverage ? listStockChanges(book, id, since) : ends
   return calculateCosts([...prices, ...others].toSorted(compareMoments), {
     isAverage,
     isGoods: isKeptInStock(product_type),
-    stock: [...opening.map(({ count }) => count), ...earlier.map(({ moved }) => moved!)].reduce(
-      (a, b) => a + b,
-      0,
-    ),
+    stock: opening.reduce((sum, { count }) => sum + count, 0),
     former,
   })
 }
