@@ -765,8 +765,8 @@ export class Book {
     // When a deleted record is restored, what it references may have been deleted as well: so all references are checked.
     resolveReferences(this, kind, record, old?.is_recyclebin ? undefined : old, source)
     // A document can be saved with owned records in a locked month, as long as these stay the same.
-    if (!isDeepStrictEqual(record, old))
-      requireNoPeriodLock(this.withHiddenRecords, kind, record, { canMove: true })
+    const lock = !isDeepStrictEqual(record, old) && findPeriodLock(this.withHiddenRecords, kind, record)
+    if (lock) refuse(`${lock},或选择其他日期或项目`)
     return { ...record, ...kind.deriveFields?.(record, this.withHiddenRecords) }
   }
 

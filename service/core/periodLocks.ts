@@ -33,29 +33,14 @@ export const lockCondition = `seals.book = each.book and seals.kind = 'seal' and
     when ${periodLockTypes.date} then coalesce(nullif(each.date, ''), nullif(whole.date, '')) < seals.fields ->> '$.date'
     else coalesce(nullif(each.project_id, 0), whole.project_id) = seals.fields ->> '$.project_id' end`
 
-interface LockMessageOptions {
-  /** Whether the record could still get another date or project, which the message then proposes. */
-  canMove?: boolean
-}
-
 /** Throws a refusal if a record can't be added, changed or deleted, because its period or project is locked. */
-export function requireNoPeriodLock(
-  book: Book,
-  kind: Kind,
-  record: object,
-  options?: LockMessageOptions,
-): void {
-  const message = findPeriodLock(book, kind, record, options)
+export function requireNoPeriodLock(book: Book, kind: Kind, record: object): void {
+  const message = findPeriodLock(book, kind, record)
   if (message) refuse(message)
 }
 
 /** Returns the message of the period lock that prevents changes of a record. Undefined if there is none. */
-export function findPeriodLock(
-  book: Book,
-  kind: Kind,
-  record: object,
-  options?: LockMessageOptions,
-): string | undefined {
+export function findPeriodLock(book: Book, kind: Kind, record: object): string | undefined {
   // Each save checks several times, and most books have no locks.
   const anyLock = sql(
     book.db,
@@ -79,14 +64,12 @@ export function findPeriodLock(
     ...dateAndProject(parent.kind, parent.record),
   ) as string
   if (!fields) return
-  return periodLockMessage(fields, options)
+  return periodLockMessage(fields)
 }
 
 /** Returns a message that bills can't be changed because of a period lock. `fields` are the stored fields of the lock. */
-export function periodLockMessage(fields: string, { canMove = false }: LockMessageOptions = {}): string {
+export function periodLockMessage(fields: string): string {
   const { type, date, project_name } = JSON.parse(fields)
-  const [lockedBills, alternative] =
-    type === periodLockTypes.date ? [`${date}之前的账单`, '日期'] : [`项目“${project_name}”的账单`, '项目']
-  const proposal = canMove ? `,或选择其他${alternative}` : ''
-  return `${lockedBills}已封账,请先在“我的-封账-封账记录”中撤销${proposal}`
+  const lockedBills = type === periodLockTypes.date ? `${date}之前的账单` : `项目“${project_name}”的账单`
+  return `${lockedBills}已封账,请先在“我的-封账-封账记录”中撤销`
 }

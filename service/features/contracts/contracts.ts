@@ -39,7 +39,7 @@ import {
   requireUniqueCustomFields,
 } from '../../records/masterData/customFieldValues'
 import { canSendAmounts } from '../../records/deals/dealLinks'
-import { divideContractAmount } from '../../records/deals/contractDelivery'
+import { contractLineCosts, divideContractAmount } from '../../records/deals/contractDelivery'
 import { type Contract, type ContractLine, hasDeliveriesOrBills } from '../../records/deals/contracts'
 import { type Document } from '../../records/deals/documents'
 import { allowedProfitActions, canSeeProfit, toCostFields } from '../../records/deals/profit'
@@ -152,10 +152,13 @@ function listContracts(fields: RequestFields, { book, hasRight }: Context) {
 const unchanged = <Shown extends object>(shown: Shown) => shown
 
 /** Converts the lines of a contract for the detail reply, with cost prices and stock. */
-function toLineReplies(context: Context, side: TradeSide, lines: ContractLine[]) {
+function toLineReplies(context: Context, side: TradeSide, contract: Contract, lines: ContractLine[]) {
   const { book } = context
   const decimalsOf = unitDecimalsLookup(book)
-  const canSeeCost = canSeeProfit(context, side.contract.module)
+  const salesCosts =
+    side === tradeSides.sales && canSeeProfit(context, side.contract.module)
+      ? contractLineCosts(book, contract)
+      : undefined
   return lines.map(({ cost, cost_said: _, measured: __, reckoned: ___, ...line }) => {
     const { sale_price: priceWithoutTax, tax_rate: taxPercent } = line
     const lineProduct = book.withHiddenRecords.get(product, line.product_id, { includeDeleted: true })
@@ -164,10 +167,9 @@ function toLineReplies(context: Context, side: TradeSide, lines: ContractLine[])
       : 0
     // Goods of a purchase contract cost their own price, unless a user has entered another cost.
     const purchaseCost = cost || priceWithoutTax
-    const salesCost = canSeeCost ? cost : 0
     return {
       ...line,
-      ...toCostFields(side === tradeSides.purchase ? purchaseCost : salesCost),
+      ...toCostFields(side === tradeSides.purchase ? purchaseCost : (salesCosts?.get(line.id) ?? 0)),
       tax: formatAmount(line.tax),
       price_include_tax: round(priceWithoutTax * (1 + taxPercent / 100), 8),
       amount_include_tax: formatAmount(line.amount),
@@ -237,7 +239,7 @@ function toDetailReply(side: TradeSide, contract: Contract, context: Context, { 
     ...toContractReply(shownContract),
     amount: formatAmount(money.paid),
     ...createCustomFieldFormatter(book)(contract),
-    product_list: toLineReplies(context, side, shownContract.product_list),
+    product_list: toLineReplies(context, side, contract, shownContract.product_list),
     quoted_price_list: contract.quoted_price_list,
     [deliveryLists[side.name]]: listDeliveries(book, side, contract)
       .filter((order) => canOpen(context, side.kind, order))

@@ -5,8 +5,6 @@ import { chargingTypes } from '../../../src/shared/wages'
 import {
   type Book,
   type Kind,
-  type Shape,
-  type StoredRecord,
   balance,
   defineCostUpdate,
   defineDependents,
@@ -199,35 +197,26 @@ export function divideTaskCost(
 }
 
 /**
- * Returns the cost of a completed task in yuan, without the work of a supplier. Material counts as it was issued, and as planned
- * if none was issued at all. Services needn't be issued.
+ * Returns what a task will have cost in the end, in yuan, without the work of a supplier.
+ * - Products can go into stock before all material is issued and all work is reported. So while the task is running, planned material
+ *   and work count, too.
+ * - In a completed task, material counts as it was issued, or as planned if none was issued at all. Services needn't be issued.
  */
-function finalCost(book: Book, task: Pick<Task, 'id'>, moves: TaskMove[]): number {
+function totalCost(book: Book, task: Task, products: ProducedLine[], moves: TaskMove[]): number {
+  const isCompleted = task.ended === taskStates.completed
   const materials = listMaterialsWithCost(book, task, moves)
   const hasIssuedMaterial = materials.some(({ issued }) => issued > 0)
-  return materials
-    .map((line) => {
-      const isMissing = !line.issued && !(hasIssuedMaterial && isKeptInStock(line.product_type))
-      return isMissing ? line.amount : issuedCost(line, moves)
-    })
-    .reduce((sum, amount) => sum + amount, reportedWorkCost(book, task))
-}
-
-/**
- * Returns what a running task will have cost in the end, as far as that is known: products can go into stock before all material
- * is issued and all work is reported.
- */
-function expectedCost(
-  book: Book,
-  task: Pick<Task, 'id'>,
-  products: ProducedLine[],
-  moves: TaskMove[],
-): number {
+  const materialCosts = materials.map((line) => {
+    const isIssued = line.issued || (hasIssuedMaterial && isKeptInStock(line.product_type))
+    return isCompleted && isIssued ? issuedCost(line, moves) : line.amount
+  })
   // Only tasks of the own workshop have procedures, and these make one product.
-  const workCost = book
+  const workCosts = book
     .getOwned(task, taskProcess)
-    .reduce((sum, procedure) => sum + expectedProcedureCost(procedure, expectedQuantity(products[0]!)), 0)
-  return expectedMaterialCost(book, task, moves) + workCost
+    .map((each) =>
+      isCompleted ? procedureCost(each) : expectedProcedureCost(each, expectedQuantity(products[0]!)),
+    )
+  return [...materialCosts, ...workCosts].reduce((sum, cost) => sum + cost, 0)
 }
 
 function listProducts(book: Book, kind: TaskKind, { id }: Task): ProducedLine[] {
@@ -277,7 +266,7 @@ export function updateTaskCosts({ withHiddenRecords: book }: Book, taskId: numbe
   const products = listProducts(book, kind, task)
   const isCompleted = task.ended === taskStates.completed
   const quantityOf = isCompleted ? (line: ProducedLine) => line.stock_in_quantity : expectedQuantity
-  const cost = isCompleted ? finalCost(book, task, moves) : expectedCost(book, task, products, moves)
+  const cost = totalCost(book, task, products, moves)
   const productCost = Math.max(0, cost - sumValues(listLineMoves(moves, 'byproduct', 0)))
   const unitCosts = divideTaskCost(book, productCost, products, quantityOf)
   for (const product of products) {
@@ -293,13 +282,13 @@ export function updateTaskCosts({ withHiddenRecords: book }: Book, taskId: numbe
       ({ line, move }) => lockedMoves.has(move.id) && !line.has_entered_price,
     )
     const enteredLines = lineMoves.filter(({ line }) => line.has_entered_price)
-    const lockedQuantity = sumWithoutReturns(lockedLines)
-    const openQuantity = quantityOf(product) - sumWithoutReturns(enteredLines) - lockedQuantity
-    const difference =
-      openQuantity > 0 ? (unitCost * lockedQuantity - sumValues(lockedLines)) / openQuantity : 0
+    const quantity = quantityOf(product) - sumWithoutReturns(enteredLines)
+    const openQuantity = quantity - sumWithoutReturns(lockedLines)
+    const openCost =
+      openQuantity > 0 ? (unitCost * quantity - sumValues(lockedLines)) / openQuantity : unitCost
     // A quick task may get no material at all. Then the planned price of its product counts.
     const plannedPrice = 'purchase_price' in product ? Number(product.purchase_price) : 0
-    setPrices(lineMoves, () => round(Math.max(0, unitCost + difference), 4) || (cost ? 0 : plannedPrice))
+    setPrices(lineMoves, () => round(Math.max(0, openCost), 4) || (cost ? 0 : plannedPrice))
   }
 
   for (const [index, { id, lines }] of moves.entries())
@@ -307,35 +296,25 @@ export function updateTaskCosts({ withHiddenRecords: book }: Book, taskId: numbe
       book.patch(taskMove, id, { lines }, { keepsRevision: true })
 }
 
-defineCostUpdate(taskMove, ({ task_id }, book, { updatedOwners }) => {
-  if (!updatedOwners.has(task_id)) updateTaskCosts(book, task_id)
-  updatedOwners.add(task_id)
-})
 // Products also contain the planned material that wasn't issued, and its purchase may be entered after them.
-defineCostUpdate(taskMaterial, ({ task_id, issued }, book, { updatedOwners }) => {
-  if (!issued && !updatedOwners.has(task_id)) updateTaskCosts(book, task_id)
-})
-
+for (const part of [taskMove, taskMaterial] as Kind[])
+  defineCostUpdate(part, ({ owner_id }, book, { updatedOwners }) => {
+    if (!updatedOwners.has(owner_id)) updateTaskCosts(book, owner_id)
+    updatedOwners.add(owner_id)
+  })
 // Work may be reported after the products were stored. The good pieces also bear the cost of those that are found to be bad later.
 defineDependents(work, ({ task_id }, book) => updateTaskCosts(book, task_id))
 defineDependents(acceptance, ({ task_id }, book) => updateTaskCosts(book, task_id))
 
-/** Returns the approved bills or debts for a task. */
-const linkedBills = <S extends Shape>(book: Book, kind: Kind<S>, relation_id: number): StoredRecord<S>[] =>
-  book.withHiddenRecords.all(kind, {
-    where: {
-      relation_type: taskRelationTypes[kind.name],
-      relation_id,
-      audit_status: auditStatuses.approved,
-    } as object,
-  })
-
 /** Returns how much was paid for a task, in yuan: its expense bills and the settled part of its payables. */
-export const paidTaskCost = (book: Book, { id }: Pick<Task, 'id'>) =>
-  round(
-    linkedBills(book, expenditure, id).reduce((sum, { money }) => sum + money, 0) +
-      linkedBills(book, payable, id).reduce(
-        (sum, { amount, amount_balance }) => sum + amount - amount_balance,
-        0,
-      ),
-  )
+export function paidTaskCost(
+  { withHiddenRecords: book }: Book,
+  { id: relation_id }: Pick<Task, 'id'>,
+): number {
+  const approvedBills = ({ name }: Kind) => ({
+    where: { relation_type: taskRelationTypes[name], relation_id, audit_status: auditStatuses.approved },
+  })
+  const { money } = book.totals(expenditure, approvedBills(expenditure), 'money')
+  const { amount, amount_balance } = book.totals(payable, approvedBills(payable), 'amount', 'amount_balance')
+  return round(money + amount - amount_balance)
+}

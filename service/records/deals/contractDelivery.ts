@@ -7,6 +7,7 @@ import { unitPrices } from '../goods/productReply'
 import { product } from '../goods/products'
 import type { Contract, ContractLine } from './contracts'
 import { type Document, sales } from './documents'
+import { soldCost } from './lineCosts'
 import type { TradeSide } from './tradeSides'
 
 // An order may deliver a contract, as a whole or in part. The order moves the goods; the money is booked for the contract.
@@ -45,10 +46,12 @@ export const listDeliveries = (book: Book, { id }: Pick<Contract, 'id'>): Docume
 export function contractLineCosts(book: Book, contract: Contract): Map<number, number> {
   const deliveredLines = listDeliveries(book, contract).flatMap(({ product_list }) => product_list)
   return new Map(
-    contract.product_list.map(({ id, cost, cost_said, quantity }) => {
+    contract.product_list.map((line) => {
+      const { id, cost_said, quantity } = line
+      const cost = cost_said ? line.cost : soldCost(book, contract, line)
       const delivered = deliveredLines.filter(({ contract_product_id }) => contract_product_id === id)
       const difference = delivered.reduce((sum, line) => sum + (line.cost - cost) * line.quantity, 0)
-      return [id, cost_said || !quantity ? cost : cost + difference / quantity]
+      return [id, cost_said || !quantity ? cost : round(cost + difference / quantity, 8)]
     }),
   )
 }

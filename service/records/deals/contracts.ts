@@ -20,7 +20,6 @@ import { resolveLineUnits } from '../goods/goodsLines'
 import { deriveInvoicedAmount, invoiceFields, invoiceEffects } from '../money/invoicing'
 import { calculateLineCommissions } from './commissions'
 import { contractEffects, contractFlows } from './contractLedgers'
-import { soldCost } from './lineCosts'
 import { dealFields, summarizeLines, dealLineFields } from './documents'
 import { profitLinkEffects } from './profitLinks'
 import { purchaseListEffects } from './purchaseBills'
@@ -75,8 +74,8 @@ function defineContractKind(side: 'sales' | 'purchase', title: string, approvalC
   const name = `${side}Contract`
   const invoiceSide = isSale ? 'income' : 'expenditure'
 
-  /** Sets the cost price and the commissions of a line of a sales contract. Purchases don't have them. */
-  function addCostAndCommissions(
+  /** Sets the commissions of a line of a sales contract, and keeps a cost that a user has entered. Purchases don't have them. */
+  function addCommissions(
     book: Book,
     contract: Contract,
     line: ContractLine,
@@ -85,8 +84,7 @@ function defineContractKind(side: 'sales' | 'purchase', title: string, approvalC
     if (!isSale) return line
     const { product_id, unit, quantity, amount } = line
     const cost_said = hasNewGoods ? 0 : line.cost_said
-    const formerCost = hasNewGoods ? 0 : line.cost
-    const cost = cost_said ? formerCost : soldCost(book, contract, { ...line, cost: formerCost })
+    const cost = cost_said ? line.cost : 0 // otherwise see `contractLineCosts`
     const { employee_id: sales_employee_id, employee_name: sales_employee_name } = contract
     const goods = [product_id, unit, quantity, amount].join(' ')
     const commissionBasis = `${goods} ${sales_employee_id}`
@@ -142,7 +140,7 @@ function defineContractKind(side: 'sales' | 'purchase', title: string, approvalC
         const lineWithTotals = { ...line, ...calculateLineTotals('sales', toPricedLine(line)) }
         // While its product and unit stay the same, a stored line is still the same object.
         const hasNewGoods = line !== contract.product_list[index]
-        return addCostAndCommissions(book, contract, lineWithTotals, { hasNewGoods })
+        return addCommissions(book, contract, lineWithTotals, { hasNewGoods })
       })
       const sums = calculateDocumentTotals(product_list.map(toPricedLine), { discount })
       const isEntered = contract_amount_type === contractAmountTypes.entered
@@ -166,15 +164,11 @@ function defineContractKind(side: 'sales' | 'purchase', title: string, approvalC
   })
 }
 
-/**
- * Sets `cost_said` in the lines of older sales contracts, which don't contain it: costs other than the calculated ones count as
- * entered by a user.
- */
-function migrateEnteredCosts(contract: Contract, book: Book, stored: object) {
+/** Sets `cost_said` in the lines of older sales contracts, which don't contain it. They keep all of their costs. */
+function migrateEnteredCosts(contract: Contract, _: Book, stored: object) {
   const storedLines = (stored as { product_list: Partial<ContractLine>[] }).product_list
   const product_list = contract.product_list.map((line, index) => {
-    const isEntered = line.cost > 0 && line.cost !== soldCost(book, contract, line)
-    return { ...line, cost_said: storedLines[index]!.cost_said ?? (isEntered ? 1 : 0) }
+    return { ...line, cost_said: storedLines[index]!.cost_said ?? (line.cost ? 1 : 0) }
   })
   return { product_list }
 }
