@@ -110,13 +110,7 @@ export {
 } from './messages'
 export { openDatabase } from './openDatabase'
 export { logOperation } from './operationLog'
-export {
-  lockCondition,
-  periodLock,
-  periodLockTypes,
-  findPeriodLock,
-  requireNoPeriodLock,
-} from './periodLocks'
+export { periodLock, periodLockTypes, findPeriodLock, requireNoPeriodLock } from './periodLocks'
 export {
   defineProductUpdate,
   endOfDay,

@@ -70,7 +70,7 @@ create table if not exists prices (
   shown integer not null
 );
 
--- What a base unit of each product has cost since each moment, from the table 'prices', see records/costs. 'record' is the product, 'said' the order in the day.
+-- What a base unit of each product has cost since each moment, see records/costs. 'record' is the product.
 create table if not exists costs (
   record integer not null,
   book integer not null,
@@ -80,7 +80,7 @@ create table if not exists costs (
   used real not null,
   primary key (record, day, said)
 ) without rowid;
---
+
 -- Products whose prices have changed, and have still to reach the records below 'before_record'. See costUpdates.ts.
 create table if not exists cost_updates (
   record integer primary key,

@@ -47,9 +47,6 @@ const settingsWithDefault1 = [
   'receivable_payable_cancellation_sort_type',
 ] as const
 
-/** Settings that determine what goods cost. */
-const costSettings = ['sales_order_cost_type', 'purchased_sync_price'] as const
-
 /** Settings of the company, the book and the user. */
 export const UserService = {
   /** Returns the settings that are in effect. For a 0, the app shows the second option, which is mostly "off". */
@@ -66,12 +63,13 @@ export const UserService = {
       { company },
       () => void new Book(db, companiesBookId, book.actor).save(companies, fields, settings.id),
     )
-    const hasNewCosts = costSettings.some((name) => Number(fields[name] ?? settings[name]) !== settings[name])
-    if (hasNewCosts)
-      for (const each of getAccountBooks({ company })) {
-        const products = each.selectFields(product, {}, 'id')
-        updateProducts(each, new Map(products.map(({ id }) => [id, ''])), { isRebuild: true })
-      }
+    const hasNewCosts = (['sales_order_cost_type', 'purchased_sync_price'] as const).some(
+      (name) => Number(fields[name] ?? settings[name]) !== settings[name],
+    )
+    for (const each of hasNewCosts ? getAccountBooks({ company }) : []) {
+      const products = each.selectFields(product, {}, 'id')
+      updateProducts(each, new Map(products.map(({ id }) => [id, ''])), { isRebuild: true })
+    }
   }),
 
   GetBookTopNavigationList: signedInAction((_, { company, book }) => {

@@ -90,21 +90,20 @@ export function calculateCosts(
     changes.push({ ...movement, cost })
   }
 
-  const costs: Cost[] = former ? [former] : []
+  const costs: Cost[] = []
   let used = former?.used ?? (changes[0]?.isMade ? 0 : changes[0]?.cost) ?? 0
-  const add = (added: Cost) => {
-    const last = costs.at(-1)
-    if (last?.sold !== added.sold || last.used !== added.used) costs.push(added)
-  }
   for (const [index, { day, said, cost }] of changes.entries()) {
     const sold = cost || (changes.slice(index).find(({ cost }) => cost)?.cost ?? 0)
     // Services aren't bought before they are sold, so without a price by that day they cost nothing.
     const isValidBefore = !index && !former && isGoods
-    if (day !== changes[index - 1]?.day) add({ day: isValidBefore ? '' : day, said: -1, sold, used })
+    if (day !== changes[index - 1]?.day) costs.push({ day: isValidBefore ? '' : day, said: -1, sold, used })
     used = cost
-    add({ day, said, sold, used })
+    costs.push({ day, said, sold, used })
   }
-  return former ? costs.slice(1) : costs
+  return costs.filter(({ sold, used }, index) => {
+    const last = costs[index - 1] ?? former
+    return sold !== last?.sold || used !== last.used
+  })
 }
 
 /**
@@ -122,14 +121,8 @@ const listPrices = (book: Book, productId: number, since: string) =>
 
 const { sales, purchase } = tradeFlows
 const { order, return: returned } = documentTypes
-/** Goods of documents move when these are closed, so their stock steps don't count. The opening stock was there before. */
-const otherFlows = [
-  stockFlows.opening,
-  stockFlows.purchase,
-  stockFlows.purchaseReturn,
-  stockFlows.sale,
-  stockFlows.saleReturn,
-].join()
+// Goods of documents move when these are closed, so their stock steps don't count. The opening stock was there before.
+const { opening, purchase: bought, purchaseReturn, sale, saleReturn } = stockFlows
 
 /**
  * Lists how the stock of a product has changed since a day. The first row is the sum of all earlier changes. Sales and their returns come
@@ -144,7 +137,7 @@ const listStockChanges = (book: Book, productId: number, since: string) =>
          as moved
      from effects where book = @book and item = @productId
        and (ledger = 'trade' and flow in (${[sales, purchase].flatMap((side) => [side[order].closed, side[returned].closed])})
-         or ledger = 'stock' and flow not in (${otherFlows}))
+         or ledger = 'stock' and flow not in (${[opening, bought, purchaseReturn, sale, saleReturn]}))
      group by 1, 2`,
     { productId, since },
   )
@@ -194,7 +187,16 @@ function updateProductCosts(
   const start = former ? since : ''
   const stored = book.query<Cost>(`${query} day >= @start`, { id, start })
   const costs = calculateFromRecords(book, found, { isAverage: hasAverageCosts(book), since: start, former })
-  return replaceCosts(book, id, stored, costs)
+
+  const [removed, added] = [subtractCosts(stored, costs), subtractCosts(costs, stored)]
+  const remove = sql(book.db, 'delete from costs where record = ? and day = ? and said = ?')
+  for (const { day, said } of removed) remove.run(id, day, said)
+  const insert = sql(
+    book.db,
+    'insert into costs (record, book, day, said, sold, used) values (@id, @book, @day, @said, @sold, @used)',
+  )
+  for (const cost of added) insert.run({ ...cost, id, book: book.id })
+  return [...removed, ...added].map(({ day }) => day).toSorted()[0]
 }
 defineProductUpdate(updateProductCosts)
 // Without a price of its own, a set costs what its parts do.
@@ -202,26 +204,10 @@ defineCostUpdate(product, ({ id, assemble_list }, book, { since }) => {
   if (assemble_list.length) startCostUpdates(book, new Map([[id, since]]))
 })
 
-/** Replaces those stored costs of a product that have changed. Returns the first day with another one, or undefined if there is none. */
-function replaceCosts(
-  { db, id: book }: Book,
-  record: number,
-  stored: Cost[],
-  costs: Cost[],
-): string | undefined {
-  const [former, current] = [stored, costs].map(
-    (all) => new Map(all.map((cost) => [JSON.stringify(cost), cost])),
-  )
-  const removed = [...former!].flatMap(([key, cost]) => (current!.has(key) ? [] : [cost]))
-  const added = [...current!].flatMap(([key, cost]) => (former!.has(key) ? [] : [cost]))
-  const remove = sql(db, 'delete from costs where record = ? and day = ? and said = ?')
-  for (const { day, said } of removed) remove.run(record, day, said)
-  const insert = sql(
-    db,
-    'insert into costs (record, book, day, said, sold, used) values (@record, @book, @day, @said, @sold, @used)',
-  )
-  for (const cost of added) insert.run({ ...cost, record, book })
-  return [...removed, ...added].map(({ day }) => day).toSorted()[0]
+/** Returns those costs that the others don't contain. */
+function subtractCosts(costs: Cost[], others: Cost[]): Cost[] {
+  const keys = new Set(others.map((cost) => JSON.stringify(cost)))
+  return costs.filter((cost) => !keys.has(JSON.stringify(cost)))
 }
 
 /** Returns what a base unit of a product costs today, in yuan, by a code from `costTypes`. It needn't be that of the sales. */

@@ -8,7 +8,7 @@ import {
   balance,
   defineCostUpdate,
   defineDependents,
-  lockCondition,
+  findPeriodLock,
   round,
 } from '../../core'
 import { findCost } from '../goods/costs'
@@ -20,6 +20,8 @@ import { taskRelationTypes } from '../money/taskBills'
 import { bomCost } from '../production/boms'
 import { type GoodsRole, type TaskMove, flowDetails, taskMove } from '../production/taskMoves'
 import {
+  type OutProduct,
+  type QuickProduct,
   type Task,
   type TaskKind,
   type TaskMaterial,
@@ -97,8 +99,6 @@ function materialPrice(book: Book, line: TaskMaterial, moves: TaskMove[], issue?
   return round(cost * (ratio || 1), 8) || plannedPrice
 }
 
-const issuedQuantity = ({ issued, returned }: TaskMaterial) => round(issued + returned, 6) // `returned` is below 0
-
 /** Returns the cost of a material that was issued to a task and not returned, in yuan. `moves` are all movements of the task. */
 const issuedCost = (line: TaskMaterial, moves: TaskMove[]) =>
   sumValues(listLineMoves(moves, 'material', line.id))
@@ -113,12 +113,10 @@ export function calculateTaskCost(book: Book, task: Pick<Task, 'id'>) {
   const moves = book.getOwned(task, taskMove)
   const material = book.getOwned(task, taskMaterial).reduce((sum, line) => sum + issuedCost(line, moves), 0)
   const billedAmount = balance(book.withHiddenRecords, 'taskBills', { item: task.id }).amount
-  const working = reportedWorkCost(book, task) + billedAmount
+  const reportedWork = book.getOwned(task, taskProcess).reduce((sum, each) => sum + procedureCost(each), 0)
+  const working = reportedWork + billedAmount
   return { material, working, total: material + working }
 }
-
-const reportedWorkCost = (book: Book, task: Pick<Task, 'id'>) =>
-  book.getOwned(task, taskProcess).reduce((sum, procedure) => sum + procedureCost(procedure), 0)
 
 /**
  * Returns the materials of a task with what they will have cost in the end: `amount` in total and `purchase_price` for one unit,
@@ -130,7 +128,7 @@ export function listMaterialsWithCost(
   moves: TaskMove[] = book.getOwned(task, taskMove),
 ): TaskMaterial[] {
   return book.getOwned(task, taskMaterial).map((line) => {
-    const issued = issuedQuantity(line)
+    const issued = round(line.issued + line.returned, 6) // `returned` is below 0
     const missing = Math.max(0, line.quantity - issued)
     const price = missing || !issued ? materialPrice(book, line, moves) : 0
     const amount = issuedCost(line, moves) + missing * price
@@ -157,16 +155,7 @@ function expectedProcedureCost(procedure: TaskProcess, pieces: number): number {
 }
 
 /** A line with a product of a task. Quantities are in the unit of the line, `ratio` is the number of pieces in that unit. */
-type ProducedLine = Pick<
-  WorkshopTask,
-  | 'id'
-  | 'product_id'
-  | 'ratio'
-  | 'quantity'
-  | 'qualified_quantity'
-  | 'unqualified_quantity'
-  | 'stock_in_quantity'
->
+type ProducedLine = WorkshopTask | OutProduct | QuickProduct
 
 /** Returns how many good units a task makes: the planned quantity without the bad ones, or more if more were accepted. */
 const expectedQuantity = ({ quantity, qualified_quantity, unqualified_quantity }: ProducedLine) =>
@@ -224,19 +213,6 @@ function listProducts(book: Book, kind: TaskKind, { id }: Task): ProducedLine[] 
   return kind === outTask ? book.getOwned({ id }, outProduct) : book.getOwned({ id }, quickProduct)
 }
 
-/** Returns the ids of the stock movements of a task that can't change any more, because their period or project is locked. */
-const findLockedMoves = (book: Book, task: Pick<Task, 'id'>): Set<number> =>
-  new Set(
-    book.withHiddenRecords
-      .query<{ id: number }>(
-        `select each.id from records each join records whole on whole.id = each.owner_id
-         where each.owner_id = @id and each.owner_id > 0 and each.kind = @kind and each.deleted = 0
-           and exists (select 1 from records seals where ${lockCondition})`,
-        { id: task.id, kind: taskMove.name },
-      )
-      .map(({ id }) => id),
-  )
-
 /**
  * Calculates the prices in all stock movements of a task again, except for those that a user has entered:
  * - Material costs what it did when it was issued.
@@ -247,7 +223,9 @@ const findLockedMoves = (book: Book, task: Pick<Task, 'id'>): Set<number> =>
 export function updateTaskCosts({ withHiddenRecords: book }: Book, taskId: number): void {
   const { kind, task } = getTask(book, taskId)
   const storedMoves = book.getOwned(task, taskMove)
-  const lockedMoves = findLockedMoves(book, task)
+  const lockedMoves = new Set(
+    storedMoves.filter((move) => findPeriodLock(book, taskMove, move)).map(({ id }) => id),
+  )
   const moves = structuredClone(storedMoves)
   const setPrices = (lineMoves: MovedLine[], priceOf: (each: MovedLine) => number) => {
     for (const [index, each] of lineMoves.entries()) {

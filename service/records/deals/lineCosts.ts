@@ -4,12 +4,7 @@ import { type Book, round } from '../../core'
 import { findCost } from '../goods/costs'
 import { countSerialsAssignedInStock, countStockWithoutSerial } from '../goods/serialNumbers'
 import { movedQuantities } from '../goods/stockSteps'
-import {
-  type LineCommissions,
-  commissionModes,
-  calculateLineCommissions,
-  calculateReturnedCommissions,
-} from './commissions'
+import { commissionModes, calculateLineCommissions, calculateReturnedCommissions } from './commissions'
 import { type Document, type DocumentLine, sales } from './documents'
 
 /**
@@ -61,16 +56,12 @@ const hasEnteredCommissions = (line: DocumentLine) =>
     ? line.commission_mode === commissionModes.entered
     : line.sales_commission_amount + line.technical_installation_fee > 0
 
-/** Returns the cost and the commissions of returned goods. Undefined for goods that weren't sold with the original sale. */
-type ReturnedValuesLookup = (
-  line: DocumentLine,
-) => Pick<DocumentLine, 'cost' | keyof LineCommissions> | undefined
-
 /**
- * Creates a function that returns the cost and the commissions of returned goods, as the original sale has them now.
+ * Creates a function that returns the cost and the commissions of returned goods, as the original sale has them now. Undefined for goods
+ * that weren't sold with it.
  */
-export function returnedValuesLookup(originalSale: Document | undefined): ReturnedValuesLookup {
-  return (line) => {
+export function returnedValuesLookup(originalSale: Document | undefined) {
+  return (line: DocumentLine) => {
     const soldLine = originalSale?.product_list.find(({ id }) => id === line.refund_product_id)
     if (!soldLine) return
     // Single bottles may come back of a box that was sold.

@@ -34,11 +34,6 @@ export function costSql(
     select sum(needed * ${ownCost('parts.item')}) from parts), 0)`
 }
 
-const queries = {
-  sold: `select ${costSql('@id', '@day', '@record', 'sold')} as cost`,
-  used: `select ${costSql('@id', '@day', '@record', 'used')} as cost`,
-}
-
 /** Returns what a base unit of a product costs, in yuan, by default today. 0: unknown. */
 export function findCost(
   { withHiddenRecords: book }: Book,
@@ -46,5 +41,6 @@ export function findCost(
   purpose: Purpose,
   { day, record = endOfDay }: Moment = { day: book.actor.now.slice(0, 10) },
 ): number {
-  return book.query<{ cost: number }>(queries[purpose], { id, day, record })[0]!.cost
+  const query = `select ${costSql('@id', '@day', '@record', purpose)} as cost`
+  return book.query<{ cost: number }>(query, { id, day, record })[0]!.cost
 }
