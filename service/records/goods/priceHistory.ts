@@ -165,8 +165,6 @@ export function toPriceEntries(
   return [...byUnit.values()].filter(({ each }) => each > 0 || includesFree)
 }
 
-/** Returns an SQL `from` clause for the price history of a product. `item` is an SQL expression for its id. */
-export const productPricesSql = (item: string) => `main.prices where book = @book and product = ${item}`
 /**
  * Returns the latest price of a unit that records have paid or users have typed, with its day. `ratio` identifies the unit.
  * - For the base unit, prices of larger units count, too, unless a user has typed them.
@@ -184,7 +182,7 @@ function latestPrice(
   // SQLite uses the index for larger units only if the query repeats its condition, `ratio <> 1`.
   const ofUnit = isBaseUnit ? 'each is not null' : 'ratio = @ratio and ratio <> 1'
   const [last] = book.withHiddenRecords.query<{ price: number; day: string }>(
-    `select ${priceColumn} as price, day from ${productPricesSql('@productId')} and shown = 1 and until = '${noEnd}'
+    `select ${priceColumn} as price, day from prices where book = @book and product = @productId and shown = 1 and until = '${noEnd}'
        and said >= @since and ${ofUnit} order by day desc, said desc, ratio limit 1`,
     { productId, since: typed?.said ?? 0, ...(!isBaseUnit && { ratio }) },
   )

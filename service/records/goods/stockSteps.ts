@@ -110,7 +110,7 @@ export const stockStep = defineKind(
               price: line.amount / count,
             })),
             { includesFree: true }, // such as material that a customer brings himself
-          ).map((entry) => ({ ...entry, each: null }))
+          ).map((entry) => ({ ...entry, price: entry.each!, each: null }))
         : [],
     effects: ({ flow, warehouse_id, is_order_open, lines }) =>
       lines.flatMap(({ product_id, count, amount, serials }) => [
