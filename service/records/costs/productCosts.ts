@@ -80,11 +80,11 @@ export function calculateCosts(
       cost = changes.findLast((other) => other.said !== said)?.cost ?? 0
       isPaid = cost > 0
     } else {
-      const isOutranked = isProvisional && isPaid && !(isAverage && quantity)
+      // Once something is known, an average only changes when goods come in.
+      const isOutranked = isAverage ? !quantity && cost : isProvisional && isPaid
       // Free goods change nothing about the price of the others.
       if (price === undefined || isOutranked || (!price && cost)) continue
-      const isMixed = isAverage && cost && inStock + quantity
-      cost = isMixed ? (inStock * cost + quantity * price) / (inStock + quantity) : price
+      cost = isAverage && cost ? (inStock * cost + quantity * price) / (inStock + quantity) : price
       isPaid ||= !isProvisional
     }
     changes.push({ ...movement, cost })
