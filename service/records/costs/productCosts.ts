@@ -53,15 +53,16 @@ interface Options {
 }
 
 /**
- * Returns what a product costs since each moment, by going through its movements in their order.
+ * Returns what a product costs since each moment, by going through its movements in the order of their days, whenever they were entered.
  *
  * - **Latest price**: goods cost the last price before they leave.
  * - **Average price**: goods that come in change the average of those in stock. All others come and go at this average.
- * - **Sold goods** cost what was paid on their day, since invoices are often entered after the sales. So the first price of a day counts
+ * - **Sold goods** may cost what was only paid later, since invoices are often entered after the sales: the first price of a day counts
  *   from its beginning, and the first price of all for everything before. With average prices, sales come last in their day. Returned
  *   goods cost what they did when they were sold.
  * - **Material** costs what was known when it was issued, or else what was first paid later. What made goods cost doesn't count there:
  *   a repaired jacket is its own material, and would contain its own cost.
+ * - **Sets** without a price of their own have no costs here. They cost what their parts do, see `costSql`.
  */
 export function calculateCosts(
   movements: Movement[],
