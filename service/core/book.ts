@@ -892,8 +892,8 @@ export class Book {
     // A recalculation of all records updates the products at its end, when the price history is complete.
     if (reason !== '重算') {
       for (const id of pricesChangedSince.keys()) goodsMovedSince.delete(id)
-      updateProducts(this, pricesChangedSince)
-      updateProducts(this, goodsMovedSince, { movedBy: record.id })
+      updateProducts(this.withHiddenRecords, pricesChangedSince)
+      updateProducts(this.withHiddenRecords, goodsMovedSince, { movedBy: record.id })
     }
     return hasNewEffects
   }

@@ -73,7 +73,9 @@ export function clearDatasets(book: Book, chosen: Dataset[]): string[] {
 
   recalculateRunningBalances(db, id)
   for (const change of balanceChanges) updateCachedBalances(book, change)
-  updateProducts(book, new Map(products.map((product) => [product, ''])), { areCleared: true })
+  updateProducts(book.withHiddenRecords, new Map(products.map((product) => [product, ''])), {
+    areCleared: true,
+  })
   scheduleBalanceChecks(book, balanceChanges)
   return findUnusedFiles(db, files)
 }

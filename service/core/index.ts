@@ -111,14 +111,7 @@ export {
 export { openDatabase } from './openDatabase'
 export { logOperation } from './operationLog'
 export { periodLock, periodLockTypes, findPeriodLock, requireNoPeriodLock } from './periodLocks'
-export {
-  defineProductUpdate,
-  endOfDay,
-  updateProducts,
-  type Moment,
-  type Price,
-  type ProductChange,
-} from './prices'
+export { defineProductUpdate, endOfDay, updateProducts, type Moment, type Price } from './prices'
 export { parsePage, sortNumberOrder, type Criterion, type Range } from './query'
 export { findReadIds, markAsRead } from './readReceipts'
 export { Refusal, refuse } from './refusal'

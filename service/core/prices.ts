@@ -1,7 +1,6 @@
 import { isDeepStrictEqual } from 'node:util'
 import { auditStatuses } from '../../src/shared/approvals'
 import type { Book } from './book'
-import { startCostUpdates } from './costUpdates'
 import { sql } from './database'
 import type { Kind, StoredRecord } from './kind'
 
@@ -72,40 +71,19 @@ export interface Moment {
 /** Comes after every record of a day. */
 export const endOfDay = Number.MAX_SAFE_INTEGER
 
-/** How products have changed. */
-interface ChangeOptions {
-  /** The record that has moved their goods, if only the stock has changed. */
+interface ProductChanges {
+  /** The record that has moved the goods, if only the stock has changed. */
   movedBy?: number
   /** Prices are missing in the history because their records were cleared. Products then keep the prices that they show. */
   areCleared?: boolean
   /** Everything is calculated again, by another version of the service or with other settings. Records keep their costs. */
   isRebuild?: boolean
 }
-/** What has happened to a product. `since` is the first day with another price or stock. */
-export type ProductChange = ChangeOptions & { since: string }
-type UpdateProduct = (book: Book, id: number, change: ProductChange) => string | undefined
-const productUpdates: UpdateProduct[] = []
-
-/**
- * Declares what is calculated for a product again after its prices have changed, or its goods have moved. `update` returns the first day
- * on which it costs something else, if there is any.
- */
-export const defineProductUpdate = (update: UpdateProduct): void => void productUpdates.push(update)
+type UpdateProducts = (book: Book, changedSince: Map<number, string>, changes?: ProductChanges) => void
 
 /**
  * Calculates everything again that depends on the prices and movements of products. `changedSince` contains the first day with another
  * price or stock, by the ids of the products.
  */
-export function updateProducts(
-  { withHiddenRecords: book }: Book,
-  changedSince: Map<number, string>,
-  options: ChangeOptions = {},
-): void {
-  const costsChangedSince = new Map<number, string>()
-  for (const [id, since] of changedSince)
-    for (const update of productUpdates) {
-      const day = update(book, id, { since, ...options })
-      if (day !== undefined) costsChangedSince.set(id, day)
-    }
-  if (!options.isRebuild) startCostUpdates(book, costsChangedSince)
-}
+export let updateProducts: UpdateProducts = () => {}
+export const defineProductUpdate = (update: UpdateProducts): void => void (updateProducts = update)

@@ -1,3 +1,4 @@
+import { auditStatuses } from '../../../src/shared/approvals'
 import { moveDirections } from '../../../src/shared/production'
 import {
   type Actions,
@@ -21,7 +22,7 @@ import {
 import { expenditure } from '../../records/money/bills'
 import { payable } from '../../records/money/debts'
 import { taskRelationTypes } from '../../records/money/taskBills'
-import { calculateTaskCost, paidTaskCost } from '../../records/costs/taskCosts'
+import { calculateTaskCost } from '../../records/costs/taskCosts'
 import {
   flowCodesFor,
   maxProductQuantity,
@@ -86,13 +87,23 @@ function sumProducts({ book }: Context, task: OutTask) {
   }
 }
 
+/** Returns how much was paid for a task, in yuan: its expense bills and the settled part of its payables. */
+function paidTaskCost({ book: { withHiddenRecords: book } }: Context, { id: relation_id }: OutTask): number {
+  const approvedBills = ({ name }: Kind) => ({
+    where: { relation_type: taskRelationTypes[name], relation_id, audit_status: auditStatuses.approved },
+  })
+  const { money } = book.totals(expenditure, approvedBills(expenditure), 'money')
+  const { amount, amount_balance } = book.totals(payable, approvedBills(payable), 'amount', 'amount_balance')
+  return round(money + amount - amount_balance)
+}
+
 function toRunningTaskReply(context: Context, task: OutTask) {
   const { book } = context
   const { id: task_id, amount: agreedAmount } = task
   const { accepted, stored, ...sums } = sumProducts(context, task)
   const { material, working, total } = calculateTaskCost(book, task)
   const materials = book.getOwned(task, taskMaterial)
-  const paid = paidTaskCost(book, task)
+  const paid = paidTaskCost(context, task)
   return {
     ...toTaskReply(task),
     ...sums,

@@ -1,18 +1,11 @@
 import { documentTypes } from '../../../src/shared/documents'
 import { costTypes } from '../../../src/shared/settings'
 import { stockFlows } from '../../../src/shared/stock'
-import {
-  type Book,
-  type ProductChange,
-  defineCostUpdate,
-  defineProductUpdate,
-  endOfDay,
-  startCostUpdates,
-} from '../../core'
+import { type Book, defineCostUpdate, defineProductUpdate, endOfDay, startCostUpdates } from '../../core'
 import { sql } from '../../core/database'
 import { tradeFlows } from '../deals/documents'
 import { findCost } from '../goods/costs'
-import { noEnd, priceMode, priceModes } from '../goods/priceHistory'
+import { noEnd, priceMode, priceModes, updatePurchasePrices } from '../goods/priceHistory'
 import { type Product, product } from '../goods/products'
 import { hasAverageCosts, isKeptInStock } from '../goods/stockLedger'
 
@@ -164,11 +157,7 @@ function calculateFromRecords(
 }
 
 /** Calculates again what a product costs since a day, and stores it. Returns the first day on which it costs something else. */
-function updateProductCosts(
-  book: Book,
-  id: number,
-  { since, movedBy = 0 }: ProductChange,
-): string | undefined {
+function updateProductCosts(book: Book, id: number, since: string, movedBy = 0): string | undefined {
   const found = book.find(product, id, { includeDeleted: true })
   const [{ isPaid, hasEnd, hasLater } = {}] = book.query<Record<'isPaid' | 'hasEnd' | 'hasLater', number>>(
     `with history as not materialized (select * from prices where book = @book and product = @id)
@@ -199,7 +188,15 @@ function updateProductCosts(
   for (const cost of added) insert.run({ ...cost, id, book: book.id })
   return [...removed, ...added].map(({ day }) => day).toSorted()[0]
 }
-defineProductUpdate(updateProductCosts)
+defineProductUpdate((book, changedSince, { movedBy, areCleared, isRebuild } = {}) => {
+  const costsChangedSince = new Map<number, string>()
+  for (const [id, since] of changedSince) {
+    if (!movedBy) updatePurchasePrices(book, id, { areCleared })
+    const day = updateProductCosts(book, id, since, movedBy)
+    if (day !== undefined) costsChangedSince.set(id, day)
+  }
+  if (!isRebuild) startCostUpdates(book, costsChangedSince)
+})
 // Without a price of its own, a set costs what its parts do.
 defineCostUpdate(product, ({ id, assemble_list }, book, { since }) => {
   if (assemble_list.length) startCostUpdates(book, new Map([[id, since]]))

@@ -1,5 +1,4 @@
 import { isDeepStrictEqual } from 'node:util'
-import { auditStatuses } from '../../../src/shared/approvals'
 import { moveDirections } from '../../../src/shared/production'
 import { chargingTypes } from '../../../src/shared/wages'
 import {
@@ -14,9 +13,6 @@ import {
 import { findCost } from '../goods/costs'
 import { product } from '../goods/products'
 import { isKeptInStock } from '../goods/stockLedger'
-import { expenditure } from '../money/bills'
-import { payable } from '../money/debts'
-import { taskRelationTypes } from '../money/taskBills'
 import { bomCost } from '../production/boms'
 import { type GoodsRole, type TaskMove, flowDetails, taskMove } from '../production/taskMoves'
 import {
@@ -283,16 +279,3 @@ for (const part of [taskMove, taskMaterial] as Kind[])
 // Work may be reported after the products were stored. The good pieces also bear the cost of those that are found to be bad later.
 defineDependents(work, ({ task_id }, book) => updateTaskCosts(book, task_id))
 defineDependents(acceptance, ({ task_id }, book) => updateTaskCosts(book, task_id))
-
-/** Returns how much was paid for a task, in yuan: its expense bills and the settled part of its payables. */
-export function paidTaskCost(
-  { withHiddenRecords: book }: Book,
-  { id: relation_id }: Pick<Task, 'id'>,
-): number {
-  const approvedBills = ({ name }: Kind) => ({
-    where: { relation_type: taskRelationTypes[name], relation_id, audit_status: auditStatuses.approved },
-  })
-  const { money } = book.totals(expenditure, approvedBills(expenditure), 'money')
-  const { amount, amount_balance } = book.totals(payable, approvedBills(payable), 'amount', 'amount_balance')
-  return round(money + amount - amount_balance)
-}

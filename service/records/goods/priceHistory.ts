@@ -2,11 +2,9 @@ import { isSettingOn } from '../../../src/shared/settings'
 import {
   type Book,
   type Price,
-  type ProductChange,
   type Values,
   int,
   date as dateField,
-  defineProductUpdate,
   kinds,
   price,
   rate,
@@ -189,9 +187,11 @@ function latestPrice(
   return { price: round(last?.price ?? 0, 8), day: last?.day ?? '' }
 }
 
-/** Sets the purchase prices of a product to its latest prices in the price history. */
-function updatePurchasePrices(book: Book, id: number, { movedBy, areCleared }: ProductChange): undefined {
-  if (movedBy) return
+/**
+ * Sets the purchase prices of a product to its latest prices in the price history. If records with prices `areCleared`, the product keeps
+ * its purchase prices.
+ */
+export function updatePurchasePrices(book: Book, id: number, { areCleared = false } = {}): void {
   const kind = kinds.get('product')!
   const product = book.withHiddenRecords.find(kind, id, { includeDeleted: true }) as Product | undefined
   if (!product) return
@@ -211,4 +211,3 @@ function updatePurchasePrices(book: Book, id: number, { movedBy, areCleared }: P
     book.patch(kind, id, { typed_prices: manualPrices }, { ignorePeriodLocks: true })
   if (Object.keys(newPrices).length) book.patchRaw(kind, id, newPrices)
 }
-defineProductUpdate(updatePurchasePrices)
