@@ -3,7 +3,7 @@ import { sql, type Db } from './database'
 import { type Dataset, datasetOf, datasets } from './datasets'
 import { type Effect, type Kind, kinds } from './kind'
 import { updateCachedBalances } from './ledgerFields'
-import { scheduleBalanceCheck, wouldBreakRuleWithout } from './ledgers'
+import { ledgers, scheduleBalanceCheck, wouldBreakRuleWithout } from './ledgers'
 import { deleteMessages } from './messages'
 import { lockCondition, periodLockMessage } from './periodLocks'
 import { recalculateRunningBalances } from './posting'
@@ -65,17 +65,24 @@ export function clearDatasets(book: Book, chosen: Dataset[]): string[] {
     `select ledger, item, party, flow, -sum(amount) as amount, -sum(charge) as charge, -sum(quantity) as quantity
      from effects where record in (${clearedIds}) group by ledger, item, party, flow`,
   ).all() as Required<Effect>[]
-  const products = sql(db, `select distinct product from prices where record in (${clearedIds})`)
+  const repricedProducts = sql(db, `select distinct product from prices where record in (${clearedIds})`)
     .pluck()
     .all() as number[]
+  const movedProducts = balanceChanges
+    .filter(({ ledger }) => ledgers.get(ledger)?.determinesCosts?.(book))
+    .map(({ item }) => item)
 
   deleteClearedRecords(book)
 
   recalculateRunningBalances(db, id)
   for (const change of balanceChanges) updateCachedBalances(book, change)
-  updateProducts(book.withHiddenRecords, new Map(products.map((product) => [product, ''])), {
-    areCleared: true,
-  })
+  updateProducts(
+    book.withHiddenRecords,
+    new Map([...repricedProducts, ...movedProducts].map((product) => [product, ''])),
+    {
+      areCleared: true,
+    },
+  )
   scheduleBalanceChecks(book, balanceChanges)
   return findUnusedFiles(db, files)
 }

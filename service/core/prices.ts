@@ -76,7 +76,7 @@ interface ProductChanges {
   movedBy?: number
   /** Prices are missing in the history because their records were cleared. Products then keep the prices that they show. */
   areCleared?: boolean
-  /** Everything is calculated again, by another version of the service or with other settings. Records keep their costs. */
+  /** Everything is calculated again after an update or with other settings. Records keep their costs. */
   isRebuild?: boolean
 }
 type UpdateProducts = (book: Book, changedSince: Map<number, string>, changes?: ProductChanges) => void

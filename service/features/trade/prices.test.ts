@@ -417,6 +417,15 @@ test('at average prices, goods that leave on an earlier day change the costs of 
   expect(costOf(latest)).toBeCloseTo(9.43)
 })
 
+test('cleared sales no longer change the average cost', () => {
+  const { buy, pay, sell, receive, line, book, pot } = openShopWithCosts({ sales_order_cost_type: 2 })
+  receive(sell(30, { date: '2026-03-11' }), 0)
+  pay(buy(0, { date: '2026-03-12', product_data: [line(40, { purchase_price: 12 })] }), 0)
+  expect(findCost(book, pot, 'sold')).toBe(10.8)
+  clearDatasets(book, ['sales'])
+  expect(findCost(book, pot, 'sold')).toBe(9)
+})
+
 test('other settings change what goods cost from then on, but not what was sold', () => {
   const { buy, pay, sell, receive, ask, line, costOf } = openShopWithCosts()
   pay(buy(0, { date: '2026-03-09', product_data: [line(40, { purchase_price: 12 })] }), 0)

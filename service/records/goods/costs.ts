@@ -1,8 +1,7 @@
 import { type Book, endOfDay, jsonPath, type Moment } from '../../core'
 import { product } from './products'
 
-// The table `costs` contains what a base unit of each product has cost since each moment. Whatever needs the cost of goods reads it
-// here. `records/costs/productCosts.ts` calculates it.
+// Reads what goods cost from the table `costs`, which `records/costs/productCosts.ts` calculates.
 
 /** Whether goods were sold, or used as material. The latter can't cost what is only known later. */
 type Purpose = 'sold' | 'used'
