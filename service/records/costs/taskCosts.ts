@@ -61,12 +61,12 @@ const listLineMoves = (moves: TaskMove[], role: GoodsRole, lineId: number): Move
  */
 function sumWithoutReturns(
   moves: MovedLine[],
-  measure: (line: MovedLine['line'], move: TaskMove) => number = ({ quantity }) => quantity,
+  measure: (line: MovedLine['line']) => number = ({ quantity }) => quantity,
 ): number {
   let [quantity, sum] = [0, 0]
   // Goods that were returned, though the movement that they came with was deleted since. Later movements replace it.
   let missing = 0
-  for (const { line, move, isReturn } of moves)
+  for (const { line, isReturn } of moves)
     if (isReturn) {
       const returned = Math.min(line.quantity, quantity)
       missing += line.quantity - returned
@@ -76,7 +76,7 @@ function sumWithoutReturns(
       const kept = Math.max(0, line.quantity - missing)
       missing -= line.quantity - kept
       quantity += kept
-      sum += (measure(line, move) * kept) / line.quantity
+      sum += (measure(line) * kept) / line.quantity
     }
   return sum
 }

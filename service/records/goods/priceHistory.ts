@@ -16,7 +16,7 @@ import type { Product } from './products'
 
 // Prices in the price history come from purchases and other inbound orders, goods received from production, assembled sets, and
 // users who type the purchase price of a product (manual prices). They are in the order of their days, and within a day in that of
-// their entry. Cost prices are calculated from the history in `costPrices.ts`.
+// their entry. `costs/productCosts.ts` calculates from them what goods cost.
 
 /**
  * Manual prices of a product. Each is valid from `day` for the unit with this `ratio`. `until` is the day on which a user
@@ -42,12 +42,14 @@ const unitsByRatio = (product: ProductPrices | Product) =>
   productUnits(product as Product).filter(
     ({ ratio }, index, all) => all.findIndex((unit) => unit.ratio === ratio) === index,
   )
-/** Purchase price of each unit, from the fields of the product. */
+/** Returns the purchase price of each unit, by the ratios of the units. */
 const unitPurchasePrices = (product: ProductPrices) =>
-  unitsByRatio(product).map(({ ratio, unitIndex }) => ({
-    ratio,
-    price: Number(product[purchasePriceField(unitIndex)]) || 0,
-  }))
+  new Map(
+    unitsByRatio(product).map(({ ratio, unitIndex }) => [
+      ratio,
+      Number(product[purchasePriceField(unitIndex)]) || 0,
+    ]),
+  )
 
 /**
  * Returns the manual prices with an added one. It replaces a price of the same unit and day. A price of 0 ends the previous
@@ -70,21 +72,14 @@ function addManualPrice(all: ManualPrices, added: Omit<ManualPrices[number], 'un
 export function mergeManualPrices(product: ProductPrices, book: Book): ManualPrices {
   const old = book.withHiddenRecords.find(kinds.get('product')!, product.id, { includeDeleted: true }) as
     ProductPrices | undefined
-  const oldPrices = old ? unitPurchasePrices(old) : []
+  const oldPrices = old ? unitPurchasePrices(old) : new Map<number, number>()
   const newPrices = unitPurchasePrices(product)
-  const removedUnits = oldPrices
-    .filter(({ ratio }) => !newPrices.some((unit) => unit.ratio === ratio))
-    .map(({ ratio }) => ({ ratio, price: 0 }))
-  const oldPriceOf = (ratio: number) => oldPrices.find((unit) => unit.ratio === ratio)?.price ?? 0
-  const changedPrices = [...newPrices, ...removedUnits].filter(
-    ({ ratio, price }) => price !== oldPriceOf(ratio),
-  )
-  const validFrom = old ? book.actor.now.slice(0, 10) : ''
+  const day = old ? book.actor.now.slice(0, 10) : ''
   const said = book.nextId()
-  return changedPrices.reduce(
-    (all, { ratio, price }) => addManualPrice(all, { day: validFrom, said, ratio, price }),
-    product.typed_prices,
-  )
+  return [...new Set([...newPrices.keys(), ...oldPrices.keys()])]
+    .map((ratio) => ({ day, said, ratio, price: newPrices.get(ratio) ?? 0 }))
+    .filter(({ ratio, price }) => price !== (oldPrices.get(ratio) ?? 0))
+    .reduce(addManualPrice, product.typed_prices)
 }
 
 /**
@@ -92,10 +87,9 @@ export function mergeManualPrices(product: ProductPrices, book: Book): ManualPri
  * of the original, which is passed as `product`.
  */
 export const manualPricesOfCopy = (product: ProductPrices): ManualPrices =>
-  unitPurchasePrices(product).reduce(
-    (all: ManualPrices, unit) => addManualPrice(all, { day: '', said: 1, ...unit }),
-    [],
-  )
+  [...unitPurchasePrices(product)]
+    .map(([ratio, price]) => ({ day: '', said: 1, ratio, price }))
+    .reduce(addManualPrice, [] as ManualPrices)
 
 /** Value of `until` for a price without an end. It sorts after every date. */
 export const noEnd = '~'
