@@ -15,7 +15,16 @@ import { markDeletedInSettings } from './settingReferences'
 type BookRef = Pick<Book, 'db' | 'id'>
 
 /** Tables with data about records, each with a column `record`. */
-const dependentTables = 'effects prices costs cost_updates movements awaited decided readings'.split(' ')
+const dependentTables = [
+  'effects',
+  'prices',
+  'costs',
+  'cost_updates',
+  'movements',
+  'awaited',
+  'decided',
+  'readings',
+]
 
 /**
  * Deletes all records in an account book for good. The book itself and its operation log stay. Returns the paths of uploaded

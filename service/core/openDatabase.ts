@@ -70,15 +70,16 @@ create table if not exists prices (
   shown integer not null
 );
 
--- What a base unit of each product has cost since each moment, see records/costs. 'record' is the product.
+-- Cost of a base unit of each product since each moment, see records/costs. 'record' is the product, 'position' the order within
+-- the day.
 create table if not exists costs (
   record integer not null,
   book integer not null,
   day text not null,
-  said integer not null,
-  sold real not null,
-  used real not null,
-  primary key (record, day, said)
+  position integer not null,
+  sale_cost real not null,
+  material_cost real not null,
+  primary key (record, day, position)
 ) without rowid;
 
 -- Products whose prices have changed, and have still to reach the records below 'before_record'. See costUpdates.ts.
@@ -324,6 +325,9 @@ function migrate(db: Db): void {
     // Older versions stored the time of the sign-in. These sessions count as used today.
     if (db.prepare("select 1 from pragma_table_info('sessions') where name = 'time'").get())
       db.exec('alter table sessions rename column time to last_used; update sessions set last_used = date()')
+    if (db.prepare("select 1 from pragma_table_info('costs') where name = 'said'").get())
+      db.exec(`alter table costs rename column said to position; alter table costs rename column sold to sale_cost;
+        alter table costs rename column used to material_cost`)
     db.exec(indexes)
     reportChangedMonths(db, copy, () => rebuildAll(db))
     db.pragma(`user_version = ${codeVersion}`)

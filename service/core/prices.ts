@@ -39,9 +39,8 @@ export function updatePriceHistory(book: Book, kind: Kind, record: StoredRecord<
   if (!kind.costPrices) return new Map()
   const repriced = book.find(kind, kind.repricedRecord?.(record))
   const changed = [record, ...(repriced ? [repriced] : [])].flatMap((each) => replacePrices(book, kind, each))
-  return new Map(
-    changed.toSorted((a, b) => (a.day < b.day ? 1 : -1)).map(({ product, day }) => [product, day]),
-  )
+  const latestFirst = changed.toSorted((a, b) => b.day.localeCompare(a.day))
+  return new Map(latestFirst.map(({ product, day }) => [product, day])) // earlier days replace later ones
 }
 
 /** Replaces the prices of one record in the price history. Returns the old and new prices if they differ. */
@@ -74,16 +73,19 @@ export const endOfDay = Number.MAX_SAFE_INTEGER
 interface ProductChanges {
   /** The record that has moved the goods, if only the stock has changed. */
   movedBy?: number
-  /** Prices are missing in the history because their records were cleared. Products then keep the prices that they show. */
+  /** Whether records with prices were cleared. Products then keep the purchase prices that they show. */
   areCleared?: boolean
-  /** Everything is calculated again after an update or with other settings. Records keep their costs. */
+  /** Whether all products are recalculated, after an update or a change of settings. Sales then keep their costs. */
   isRebuild?: boolean
 }
 type UpdateProducts = (book: Book, changedSince: Map<number, string>, changes?: ProductChanges) => void
 
 /**
- * Calculates everything again that depends on the prices and movements of products. `changedSince` contains the first day with another
- * price or stock, by the ids of the products.
+ * Recalculates what depends on the prices and movements of products, such as their costs. `changedSince` contains the first day with
+ * another price or stock, by the ids of the products.
  */
 export let updateProducts: UpdateProducts = () => {}
-export const defineProductUpdate = (update: UpdateProducts): void => void (updateProducts = update)
+/** Sets the function `updateProducts`. The core itself can't calculate costs. */
+export function defineProductUpdate(update: UpdateProducts): void {
+  updateProducts = update
+}

@@ -47,6 +47,12 @@ const settingsWithDefault1 = [
   'receivable_payable_cancellation_sort_type',
 ] as const
 
+/** Recalculates the costs of all products in a book. Sales keep their costs. */
+function recalculateCosts(book: Book): void {
+  const products = book.selectFields(product, {}, 'id')
+  updateProducts(book, new Map(products.map(({ id }) => [id, ''])), { isRebuild: true })
+}
+
 /** Settings of the company, the book and the user. */
 export const UserService = {
   /** Returns the settings that are in effect. For a 0, the app shows the second option, which is mostly "off". */
@@ -63,13 +69,10 @@ export const UserService = {
       { company },
       () => void new Book(db, companiesBookId, book.actor).save(companies, fields, settings.id),
     )
-    const hasNewCosts = (['sales_order_cost_type', 'purchased_sync_price'] as const).some(
+    const hasNewCostType = (['sales_order_cost_type', 'purchased_sync_price'] as const).some(
       (name) => Number(fields[name] ?? settings[name]) !== settings[name],
     )
-    for (const each of hasNewCosts ? getAccountBooks({ company }) : []) {
-      const products = each.selectFields(product, {}, 'id')
-      updateProducts(each, new Map(products.map(({ id }) => [id, ''])), { isRebuild: true })
-    }
+    if (hasNewCostType) getAccountBooks({ company }).forEach(recalculateCosts)
   }),
 
   GetBookTopNavigationList: signedInAction((_, { company, book }) => {

@@ -1,8 +1,6 @@
 import { auditStatuses, hasApprovedVersion, isApproved } from '../../../src/shared/approvals'
 import {
   contractAmountTypes,
-  documentTypes,
-  orderStatuses,
   contractTypes,
   quoteStatuses,
   contractSaveStatuses,
@@ -39,9 +37,13 @@ import {
   requireUniqueCustomFields,
 } from '../../records/masterData/customFieldValues'
 import { canSendAmounts } from '../../records/deals/dealLinks'
-import { contractLineCosts, divideContractAmount } from '../../records/deals/contractDelivery'
+import {
+  contractLineCosts,
+  divideContractAmount,
+  isDelivered,
+  listDeliveries,
+} from '../../records/deals/contractDelivery'
 import { type Contract, type ContractLine, hasDeliveriesOrBills } from '../../records/deals/contracts'
-import { type Document } from '../../records/deals/documents'
 import { allowedProfitActions, canSeeProfit, toCostFields } from '../../records/deals/profit'
 import { collectPriceChanges } from '../../records/deals/priceChanges'
 import { parsePurchaseListReference } from '../../records/deals/purchaseBills'
@@ -155,10 +157,8 @@ const unchanged = <Shown extends object>(shown: Shown) => shown
 function toLineReplies(context: Context, side: TradeSide, contract: Contract, lines: ContractLine[]) {
   const { book } = context
   const decimalsOf = unitDecimalsLookup(book)
-  const salesCosts =
-    side === tradeSides.sales && canSeeProfit(context, side.contract.module)
-      ? contractLineCosts(book, contract)
-      : undefined
+  const canSeeSalesCosts = side === tradeSides.sales && canSeeProfit(context, side.contract.module)
+  const salesCosts = canSeeSalesCosts ? contractLineCosts(book, contract) : undefined
   return lines.map(({ cost, cost_said: _, measured: __, reckoned: ___, ...line }) => {
     const { sale_price: priceWithoutTax, tax_rate: taxPercent } = line
     const lineProduct = book.withHiddenRecords.get(product, line.product_id, { includeDeleted: true })
@@ -178,13 +178,6 @@ function toLineReplies(context: Context, side: TradeSide, contract: Contract, li
     }
   })
 }
-
-/** Returns the orders that deliver a contract, also tentative ones and those in approval. */
-const listDeliveries = (book: Book, { kind }: TradeSide, { id }: Contract) =>
-  book.all(kind, { where: { contract_id: id, op_type: documentTypes.order }, order: 'id' })
-const isDelivered = ({ order_status, audit_status }: Document) =>
-  order_status === orderStatuses.closed &&
-  (audit_status === auditStatuses.pending || audit_status === auditStatuses.approved)
 
 /**
  * Returns the lines with the quantity that isn't delivered yet and the prices for it, and what is left of the discount on the

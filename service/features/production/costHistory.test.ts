@@ -1,11 +1,10 @@
 import { expect, test } from 'vitest'
-import { Refusal, continueCostUpdates, kinds, updateCosts, updateProducts } from '../../core'
+import { continueCostUpdates, kinds, updateCosts, updateProducts } from '../../core'
 import { seededRandom } from '../../core/consistency.testing'
-import { product } from '../../records/goods/products'
 import { openWorkshop } from './workshop.testing'
 
-// Buys, makes, assembles, sells, returns and corrects goods in random order. What the service has calculated step by step has to be
-// what a calculation from the beginning gives.
+// Buys, produces, assembles, sells, returns and corrects goods in random order. The stored costs have to be the same as after a complete
+// recalculation.
 
 function openRandomWorkshop(seed: number) {
   const { upTo, one } = seededRandom(seed)
@@ -92,40 +91,38 @@ function openRandomWorkshop(seed: number) {
   const finishUpdates = () => {
     while (continueCostUpdates(db, book.actor.now)) continue
   }
-  const costs = () => db.prepare('select record, day, said, sold, used from costs order by 1, 2, 3').all()
+  const costs = () => db.prepare('select * from costs order by record, day, position').all()
   const records = () =>
-    db
-      .prepare(
-        "select id, fields from records where kind in ('sales', 'taskMove', 'assembly') and deleted = 0",
-      )
-      .all()
+    book.query<{ id: number; kind: string; fields: string }>(
+      "select id, kind, fields from records where book = @book and deleted = 0 and kind in ('sales', 'taskMove', 'assembly')",
+    )
   return {
     runStep() {
       try {
         one(steps)()
       } catch (error) {
-        if (!(error instanceof Refusal || (error as object).constructor === Error)) throw error
+        const isRefusal = 'ReturnValue' in (error as object)
+        if (!isRefusal) throw error
       }
     },
-    /** Returns all costs as they are stored, and as a calculation from the beginning gives them. */
+    /** Returns the stored costs, and the same after a complete recalculation. */
     compare() {
       finishUpdates()
       const stored = [costs(), records()]
       db.exec('delete from costs')
       updateProducts(book, new Map([pot, soil, stand, set].map((id) => [id, ''])), { isRebuild: true })
-      for (const { id, kind } of book.query<{ id: number; kind: string }>(
-        "select id, kind from records where book = @book and deleted = 0 and kind in ('sales', 'taskMove', 'assembly')",
-      ))
-        updateCosts(book, kinds.get(kind)!, book.get(kinds.get(kind)!, id))
+      for (const { id, kind: name } of records()) {
+        const kind = kinds.get(name)!
+        updateCosts(book, kind, book.get(kind, id))
+      }
       finishUpdates()
       return { stored, calculated: [costs(), records()] }
     },
-    describe: () => book.get(product, set).product_name,
   }
 }
 
 test.each([1, 2, 3, 4])(
-  'costs are those of a calculation from the beginning after random changes (%i)',
+  'stored costs are the same as recalculated ones after random changes (%i)',
   (seed) => {
     const workshop = openRandomWorkshop(seed)
     for (let count = 1; count <= 120; count++) {

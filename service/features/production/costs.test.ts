@@ -105,7 +105,7 @@ test.each(
     task.issue()
     buyLeather(130)
     task.receive()
-    expect(findCost(book, stand, 'sold')).toBe(standCost(kind, expected))
+    expect(findCost(book, stand)).toBe(standCost(kind, expected))
   },
 )
 
@@ -119,9 +119,9 @@ test.each([
   task.issue()
   pick(task.task_id, 2, 4)
   task.receive()
-  expect(findCost(book, stand, 'sold')).toBe(415) // the returned material may still be needed
+  expect(findCost(book, stand)).toBe(415) // the returned material may still be needed
   task.complete()
-  expect(findCost(book, stand, 'sold')).toBe(cost)
+  expect(findCost(book, stand)).toBe(cost)
 })
 
 test('products that are received first get the cost of their material at the end: quickTask', () => {
@@ -131,7 +131,7 @@ test('products that are received first get the cost of their material at the end
   buyLeather(100)
   task.issue()
   task.complete()
-  expect(findCost(book, stand, 'sold')).toBe(400)
+  expect(findCost(book, stand)).toBe(400)
 })
 
 test.each(taskKinds)('material counts whose purchase is entered after the completion: %s', (kind) => {
@@ -141,7 +141,7 @@ test.each(taskKinds)('material counts whose purchase is entered after the comple
   task.complete()
   buyLeather(100)
   buyLeather(130)
-  expect(findCost(book, stand, 'sold')).toBe(standCost(kind, 100))
+  expect(findCost(book, stand)).toBe(standCost(kind, 100))
 })
 
 test('repaired goods cost what they did before and the repair, also if they are issued after their receipt', () => {
@@ -153,9 +153,9 @@ test('repaired goods cost what they did before and the repair, also if they are 
   const task_id = begin({ quantity: 6, material_data, process_data })
   accept(task_id, 6)
   make('task_inbound', { task_id, op_type: 1, warehouse_id, employee_id, quantity: 6, unit_price: '' })
-  expect(findCost(book, stand, 'sold')).toBe(45)
+  expect(findCost(book, stand)).toBe(45)
   pick(task_id, 1, 6)
-  expect(findCost(book, stand, 'sold')).toBe(45)
+  expect(findCost(book, stand)).toBe(45)
 })
 
 test('material that a customer has brought costs nothing, also if the company buys the same later', () => {
@@ -165,7 +165,7 @@ test('material that a customer has brought costs nothing, also if the company bu
   task.issue()
   task.receive()
   buyLeather(100)
-  expect(findCost(book, stand, 'sold')).toBe(15)
+  expect(findCost(book, stand)).toBe(15)
 })
 
 type LeatherWorkshop = ReturnType<typeof openLeatherWorkshop>
@@ -222,7 +222,7 @@ test('the value of a by-product is deducted from products that are received late
   const { task_id, receive } = shop.startTask.workshopTask(shop.planned())
   addByproduct(shop, task_id, 2)
   receive()
-  expect(findCost(shop.book, shop.stand, 'sold')).toBe(405)
+  expect(findCost(shop.book, shop.stand)).toBe(405)
 })
 
 /** Opens a purchase again, corrects the price of its only line, and closes it. */
@@ -273,7 +273,7 @@ test('a corrected purchase price reaches the material, the products made of it, 
   })
   pick(packing, 1, 1)
   correctPrice(shop, purchaseId, 10)
-  expect(findCost(book, soil, 'sold')).toBeLessThan(2000)
+  expect(findCost(book, soil)).toBeLessThan(2000)
 })
 
 test('good pieces bear the cost of rejected and scrapped ones, by-products cost what is deducted for them, and open months what closed ones lack', () => {
@@ -294,7 +294,7 @@ test('good pieces bear the cost of rejected and scrapped ones, by-products cost 
   accept(task_id, 0, { waste_quantity: 1 })
   expect(prices()).toEqual([15]) // 20 pots for 6, for 8 good pieces
   make('task_byproduct_inbound', { task_id, warehouse_id, product_id: soil, quantity: 10, unit_price: 2 })
-  expect([...prices(), findCost(book, soil, 'sold')]).toEqual([12.5, 2])
+  expect([...prices(), findCost(book, soil)]).toEqual([12.5, 2])
 
   accept(task_id, 4)
   const later = lockMonth({ book })

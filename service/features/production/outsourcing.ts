@@ -10,6 +10,7 @@ import {
   viewAction,
 } from '../../actions'
 import {
+  type Book,
   type Kind,
   type RequestFields,
   parseList,
@@ -88,7 +89,7 @@ function sumProducts({ book }: Context, task: OutTask) {
 }
 
 /** Returns how much was paid for a task, in yuan: its expense bills and the settled part of its payables. */
-function paidTaskCost({ book: { withHiddenRecords: book } }: Context, { id: relation_id }: OutTask): number {
+function paidTaskCost(book: Book, { id: relation_id }: OutTask): number {
   const approvedBills = ({ name }: Kind) => ({
     where: { relation_type: taskRelationTypes[name], relation_id, audit_status: auditStatuses.approved },
   })
@@ -103,7 +104,7 @@ function toRunningTaskReply(context: Context, task: OutTask) {
   const { accepted, stored, ...sums } = sumProducts(context, task)
   const { material, working, total } = calculateTaskCost(book, task)
   const materials = book.getOwned(task, taskMaterial)
-  const paid = paidTaskCost(context, task)
+  const paid = paidTaskCost(book.withHiddenRecords, task)
   return {
     ...toTaskReply(task),
     ...sums,

@@ -18,7 +18,7 @@ import {
   text,
   updateCosts,
 } from '../../core'
-import { findCost } from '../../records/goods/costs'
+import { findMaterialCost } from '../../records/goods/costs'
 import { goodsLineFields, quantityInBaseUnit, stockMovementQuantity } from '../../records/goods/goodsLines'
 import { priceModes, toPriceEntries } from '../../records/goods/priceHistory'
 import { type Product, product, warehouse } from '../../records/goods/products'
@@ -80,7 +80,7 @@ defineCostUpdate(assembly, (record, book) => {
   const moment = { day: record.date, record: record.id }
   const cost = round(
     record.parts.reduce(
-      (sum, part) => sum + quantityInBaseUnit(part) * findCost(book, part.product_id, 'used', moment),
+      (sum, part) => sum + quantityInBaseUnit(part) * findMaterialCost(book, part.product_id, moment),
       0,
     ),
     8,

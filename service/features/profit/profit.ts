@@ -239,7 +239,7 @@ const enteredCommissionFields = [
 /** Saves the cost prices and commissions of the deal's lines. Their other fields don't change. */
 function saveLines(deal: Deal, { book }: Context, { product_data }: RequestFields): void {
   const { kind, record, isSale, number, isReturn } = deal
-  // A correction that awaits approval has lines of its own, which will replace these.
+  // The lines of a correction that awaits approval will replace these, so new costs would be lost.
   if (record.has_correction) refuse('该单据有修改待审核,请在审核后再核算')
   const requestedLines = new Map(
     parseList(product_data ?? '', 'product_data').map((line) => [Number(line.id), line]),

@@ -52,7 +52,7 @@ test('the cost price is the latest purchase price or the one entered since, also
       }
       const last = said.toSorted((a, b) => a.day.localeCompare(b.day)).at(-1)!
       expect(book.get(product, pot).purchase_price, `seed ${seed}`).toBe(last.price)
-      expect(findCost(at, pot, 'sold'), `seed ${seed}`).toBe(last.price)
+      expect(findCost(at, pot), `seed ${seed}`).toBe(last.price)
     }
   }
 })
@@ -421,9 +421,9 @@ test('cleared sales no longer change the average cost', () => {
   const { buy, pay, sell, receive, line, book, pot } = openShopWithCosts({ sales_order_cost_type: 2 })
   receive(sell(30, { date: '2026-03-11' }), 0)
   pay(buy(0, { date: '2026-03-12', product_data: [line(40, { purchase_price: 12 })] }), 0)
-  expect(findCost(book, pot, 'sold')).toBe(10.8)
+  expect(findCost(book, pot)).toBe(10.8)
   clearDatasets(book, ['sales'])
-  expect(findCost(book, pot, 'sold')).toBe(9)
+  expect(findCost(book, pot)).toBe(9)
 })
 
 test('other settings change what goods cost from then on, but not what was sold', () => {
@@ -475,10 +475,7 @@ test('emptying a price removes the entered one: the latest other price applies, 
   const { buy, pay, stock, book, pot, line } = openShop()
   const bought = buy(0, { date: '2026-03-12', product_data: [line(1)] })
   pay(bought, 0)
-  const costs = () => [
-    book.get(product, pot).purchase_price,
-    findCost(book, pot, 'sold', { day: '2026-03-11' }),
-  ]
+  const costs = () => [book.get(product, pot).purchase_price, findCost(book, pot, { day: '2026-03-11' })]
   const type = (purchase_price: number | '') => stock('SaveProduct', { productId: pot, purchase_price })
   type(8)
   expect(costs()).toEqual([8, 6])
@@ -486,7 +483,7 @@ test('emptying a price removes the entered one: the latest other price applies, 
   expect(costs()).toEqual([7, 6])
   stock('RevokePurchase', { purchaseId: bought })
   expect(costs()).toEqual(['', 6])
-  expect(findCost(book, pot, 'sold')).toBe(0)
+  expect(findCost(book, pot)).toBe(0)
 })
 
 test("if purchases don't set prices, sales and the stock cost the latest purchase price, not the one entered since", () => {
@@ -517,9 +514,9 @@ test('two units of the same size have separate prices, and products keep prices 
   clearDatasets(book, ['purchase'])
   expect([pot, soil, vase].map((id) => book.get(product, id).purchase_price)).toEqual([6, 8, 5])
   expect(book.get(product, pot).vice_unit_purchase_price1).toBe(7)
-  expect(findCost(book, soil, 'sold')).toBe(8)
+  expect(findCost(book, soil)).toBe(8)
   // Cleared purchases were a trial. The first new purchase sets the price, even with an earlier date.
   const real = line(1, { product_id: soil, unit: '袋', purchase_price: 9 })
   pay(buy(0, { date: '2026-03-01', product_data: [real] }), 0)
-  expect([book.get(product, soil).purchase_price, findCost(book, soil, 'sold')]).toEqual([9, 9])
+  expect([book.get(product, soil).purchase_price, findCost(book, soil)]).toEqual([9, 9])
 })

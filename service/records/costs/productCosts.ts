@@ -9,104 +9,111 @@ import { noEnd, priceMode, priceModes, updatePurchasePrices } from '../goods/pri
 import { type Product, product } from '../goods/products'
 import { hasAverageCosts, isKeptInStock } from '../goods/stockLedger'
 
+/** Comes before every record of a day. */
+const startOfDay = -1
+
 /** A new price of a product, or a change of its stock. */
 export interface Movement {
   day: string
   /** Order within the day: the id of the record, or `endOfDay`. */
-  said: number
-  /** By how many base units the stock changes. */
+  position: number
+  /** Change of the stock, in base units. */
   moved?: number
-  /** New price of a base unit, in yuan. 0 for goods that were free, such as a customer's own material. */
+  /** New price of a base unit, in yuan. Free goods, such as a customer's material, have the price 0. */
   price?: number
-  /** How many base units came in at this price. 0 if a user has typed it. */
+  /** Quantity that was received at this price, in base units. It is 0 for a price that a user has entered for the product. */
   quantity?: number
-  /** 1: the price counts only as long as no other one is known, since nobody may have paid it. */
+  /** 1 if the price is ignored once a paid price is known. */
   isProvisional?: number
-  /** 1: the goods were made or assembled. */
+  /** 1 if the goods were produced or assembled. */
   isMade?: number
-  /** 1: a user has emptied the price with the same `said`. */
-  isEnd?: number
+  /** 1 if a user has deleted the price with the same `position`. */
+  isDeletion?: number
 }
 
-/** What a base unit costs in yuan if it is sold, or used as material, after a moment. 0: unknown. */
+/** Cost of a base unit since a moment, in yuan: of sold goods, and of material. An unknown cost is 0. */
 export interface Cost {
   day: string
-  said: number
-  sold: number
-  used: number
+  position: number
+  sale_cost: number
+  material_cost: number
 }
 
 interface Options {
   isAverage: boolean
-  isGoods?: boolean
-  /** Stock before the first movement. */
+  isService?: boolean
+  /** Stock before the first movement, in base units. */
   stock?: number
-  /** What the product has cost before the first movement, if a price was paid by then. */
+  /** Last cost before the first movement, if a price was paid before. */
   former?: Cost
 }
 
 /**
- * Returns what a product costs since each moment, by going through its movements in the order of their days, whenever they were entered.
+ * Returns the costs of a product since each moment. Goes through its movements by their days, whenever they were entered.
  *
- * - **Latest price**: goods cost the last price before they leave.
- * - **Average price**: goods that come in change the average of those in stock. All others come and go at this average.
- * - **Sold goods** may cost what was only paid later, since invoices are often entered after the sales: the first price of a day counts
- *   from its beginning, and the first price of all for everything before. With average prices, sales come last in their day. Returned
- *   goods cost what they did when they were sold.
- * - **Material** costs what was known when it was issued, or else what was first paid later. What made goods cost doesn't count there:
- *   a repaired jacket is its own material, and would contain its own cost.
- * - **Sets** without a price of their own have no costs here. They cost what their parts do, see `costSql`.
+ * - **Latest price**: goods cost the last price before they leave the stock.
+ * - **Average price**: each receipt changes the average price of the stock. All other goods come and go at this average.
+ * - **Sales** can also use prices that were entered later, because invoices often arrive after the sale. The first price of a day is
+ *   valid from the beginning of this day, and the first price of the product for all days before. With average prices, sales are the last
+ *   movements of their day. Returned goods have the cost of the original sale.
+ * - **Material** has the cost that was known when it was issued, or else the first price that was paid later. The cost of produced goods
+ *   doesn't count before they were received: a repaired jacket is its own material, and would include its own cost.
+ * - **Sets** without a price have no costs here. Their cost is the sum of their parts, see `costSql`.
  */
 export function calculateCosts(
   movements: Movement[],
-  { isAverage, isGoods = true, stock = 0, former }: Options,
+  { isAverage, isService = false, stock = 0, former }: Options,
 ): Cost[] {
   const changes: (Movement & { cost: number })[] = []
-  let cost = former?.used ?? 0
-  let isPaid = !!former
+  let cost = former?.material_cost ?? 0
+  let hasPaidPrice = !!former
   for (const movement of movements) {
-    const { said, moved = 0, price, quantity = 0, isProvisional, isEnd } = movement
-    const inStock = Math.max(0, stock) // Goods that were sold before they were bought aren't there any more.
+    const { position, moved = 0, price, quantity = 0, isProvisional, isDeletion } = movement
+    const formerStock = Math.max(0, stock) // A negative stock was sold before its purchase was entered.
     stock += moved
-    if (isEnd) {
-      const isCurrent = changes.at(-1)?.said === said
-      if (!isCurrent) continue
-      cost = changes.findLast((other) => other.said !== said)?.cost ?? 0
-      isPaid = cost > 0
+    if (isDeletion) {
+      const isCurrentPrice = changes.at(-1)?.position === position
+      if (!isCurrentPrice) continue
+      cost = changes.findLast((other) => other.position !== position)?.cost ?? 0
+      hasPaidPrice = cost > 0
     } else {
-      // Once something is known, an average only changes when goods come in.
-      const isOutranked = isAverage ? !quantity && cost : isProvisional && isPaid
-      // Free goods change nothing about the price of the others.
-      if (price === undefined || isOutranked || (!price && cost)) continue
-      cost = isAverage && cost ? (inStock * cost + quantity * price) / (inStock + quantity) : price
-      isPaid ||= !isProvisional
+      // A known average only changes when goods are received.
+      const isIgnored = isAverage ? !quantity && cost : isProvisional && hasPaidPrice
+      const isFreeAddition = !price && cost
+      if (price === undefined || isIgnored || isFreeAddition) continue
+      const isMixed = isAverage && cost
+      cost = isMixed ? (formerStock * cost + quantity * price) / (formerStock + quantity) : price
+      hasPaidPrice ||= !isProvisional
     }
     changes.push({ ...movement, cost })
   }
 
   const costs: Cost[] = []
-  let used = former?.used ?? (changes[0]?.isMade ? 0 : changes[0]?.cost) ?? 0
-  for (const [index, { day, said, cost }] of changes.entries()) {
-    const sold = cost || (changes.slice(index).find(({ cost }) => cost)?.cost ?? 0)
-    // Services aren't bought before they are sold, so without a price by that day they cost nothing.
-    const isValidBefore = !index && !former && isGoods
-    if (day !== changes[index - 1]?.day) costs.push({ day: isValidBefore ? '' : day, said: -1, sold, used })
-    used = cost
-    costs.push({ day, said, sold, used })
+  let material_cost = former?.material_cost ?? (changes[0]?.isMade ? 0 : changes[0]?.cost) ?? 0
+  for (const [index, { day, position, cost }] of changes.entries()) {
+    const nextPaidCost = () => changes.slice(index).find(({ cost }) => cost)?.cost ?? 0
+    const sale_cost = cost || nextPaidCost()
+    const isFirstPriceOfDay = day !== changes[index - 1]?.day
+    // Services aren't bought before they are sold, so they cost nothing on the days before their first price.
+    const isValidBefore = !index && !former && !isService
+    if (isFirstPriceOfDay)
+      costs.push({ day: isValidBefore ? '' : day, position: startOfDay, sale_cost, material_cost })
+    material_cost = cost
+    costs.push({ day, position, sale_cost, material_cost })
   }
-  return costs.filter(({ sold, used }, index) => {
-    const last = costs[index - 1] ?? former
-    return sold !== last?.sold || used !== last.used
+  return costs.filter((each, index) => {
+    const previous = costs[index - 1] ?? former
+    return each.sale_cost !== previous?.sale_cost || each.material_cost !== previous.material_cost
   })
 }
 
 /**
- * Lists the prices of a product since a day. If the company doesn't let purchases change the purchase prices, those that users have
- * typed are only a default for new documents, and costs are what was really paid.
+ * Lists the prices of a product since a day. If purchases don't change the purchase price that a product shows, this price is only a
+ * default for new documents. Then it is ignored once a paid price is known.
  */
 const listPrices = (book: Book, productId: number, since: string) =>
   book.query<Movement & { until: string }>(
-    `select day, said, until, coalesce(each, price / ratio) as price, quantity, min(ratio),
+    `select day, said as position, until, coalesce(each, price / ratio) as price, quantity, min(ratio),
        each is null or (record = product and @onlyPaid) as isProvisional,
        exists (select 1 from main.records made where made.id = record and made.kind in ('taskMove', 'assembly')) as isMade
      from prices where book = @book and product = @productId and day >= @since group by day, said order by day, said`,
@@ -126,7 +133,7 @@ const listStockChanges = (book: Book, productId: number, since: string) =>
   book.query<Movement>(
     `select iif(date < @since, '', substr(date, 1, 10)) as day,
        iif(date < @since, 0, iif(ledger = 'trade' and flow in (${sales[order].closed}, ${sales[returned].closed}), ${endOfDay}, record))
-         as said,
+         as position,
        units(total(iif(ledger = 'trade' and flow in (${sales[order].closed}, ${purchase[returned].closed}), -quantity, quantity)))
          as moved
      from effects where book = @book and item = @productId
@@ -136,8 +143,8 @@ const listStockChanges = (book: Book, productId: number, since: string) =>
     { productId, since },
   )
 
-const compareMoments = (a: Pick<Movement, 'day' | 'said'>, b: typeof a) =>
-  a.day === b.day ? a.said - b.said : a.day < b.day ? -1 : 1
+const compareMoments = (a: Pick<Movement, 'day' | 'position'>, b: typeof a) =>
+  a.day === b.day ? a.position - b.position : a.day < b.day ? -1 : 1
 
 /** Calculates what a product costs since a day, from its prices and the records that have moved it. */
 function calculateFromRecords(
@@ -146,48 +153,56 @@ function calculateFromRecords(
   { isAverage, since = '', former }: { isAverage: boolean; since?: string; former?: Cost },
 ): Cost[] {
   const prices = listPrices(book, id, since)
-  const ends = prices.flatMap(({ until, said }) => (until === noEnd ? [] : { day: until, said, isEnd: 1 }))
-  const others = isAverage ? listStockChanges(book, id, since) : ends
+  const deletions = prices
+    .filter(({ until }) => until !== noEnd)
+    .map(({ until: day, position }) => ({ day, position, isDeletion: 1 }))
+  const others = isAverage ? listStockChanges(book, id, since) : deletions
   return calculateCosts([...prices, ...others].toSorted(compareMoments), {
     isAverage,
-    isGoods: isKeptInStock(product_type),
+    isService: !isKeptInStock(product_type),
     stock: opening.reduce((sum, { count }) => sum + count, 0),
     former,
   })
 }
 
-/** Calculates again what a product costs since a day, and stores it. Returns the first day on which it costs something else. */
+/**
+ * Recalculates the costs of a product since a day, and stores them. Returns the first day with another cost, or undefined if there is
+ * none. `movedBy` is the id of the record that has moved the product, if its prices are the same.
+ */
 function updateProductCosts(book: Book, id: number, since: string, movedBy = 0): string | undefined {
   const found = book.find(product, id, { includeDeleted: true })
-  const [{ isPaid, hasEnd, hasLater } = {}] = book.query<Record<'isPaid' | 'hasEnd' | 'hasLater', number>>(
+  const [history] = book.query<Record<'hasPaidPrice' | 'hasDeletedPrice' | 'hasLaterPrice', number>>(
     `with history as not materialized (select * from prices where book = @book and product = @id)
-     select exists (select 1 from history where day < @since and each is not null and record <> product) as isPaid,
-       exists (select 1 from history where until <> '${noEnd}') as hasEnd,
-       exists (select 1 from history where (day, said) >= (@since, @movedBy)) as hasLater`,
+     select exists (select 1 from history where day < @since and each is not null and record <> product) as hasPaidPrice,
+       exists (select 1 from history where until <> '${noEnd}') as hasDeletedPrice,
+       exists (select 1 from history where (day, said) >= (@since, @movedBy)) as hasLaterPrice`,
     { id, since, movedBy },
   )
-  // Goods that leave after the last price change no costs.
-  if (!found || (movedBy && !hasLater)) return
-  // Once a price was paid, former ones have no influence on later costs, except if they come back.
-  const query = 'select day, said, sold, used from costs where record = @id and'
-  const [former] =
-    isPaid && !hasEnd
-      ? book.query<Cost>(`${query} day < @since order by day desc, said desc limit 1`, { id, since })
-      : []
+  const { hasPaidPrice, hasDeletedPrice, hasLaterPrice } = history!
+  // Stock changes only affect the average prices that are calculated after them.
+  if (!found || (movedBy && !hasLaterPrice)) return
+
+  // After a paid price, earlier prices don't affect the costs any more, unless a user deletes a price.
+  const canStartHere = hasPaidPrice && !hasDeletedPrice
+  const query = 'select day, position, sale_cost, material_cost from costs where record = @id and'
+  const lastBefore = `${query} day < @since order by day desc, position desc limit 1`
+  const former = canStartHere ? book.query<Cost>(lastBefore, { id, since })[0] : undefined
   const start = former ? since : ''
   const stored = book.query<Cost>(`${query} day >= @start`, { id, start })
   const costs = calculateFromRecords(book, found, { isAverage: hasAverageCosts(book), since: start, former })
 
   const [removed, added] = [subtractCosts(stored, costs), subtractCosts(costs, stored)]
-  const remove = sql(book.db, 'delete from costs where record = ? and day = ? and said = ?')
-  for (const { day, said } of removed) remove.run(id, day, said)
+  const remove = sql(book.db, 'delete from costs where record = ? and day = ? and position = ?')
+  for (const { day, position } of removed) remove.run(id, day, position)
   const insert = sql(
     book.db,
-    'insert into costs (record, book, day, said, sold, used) values (@id, @book, @day, @said, @sold, @used)',
+    `insert into costs (record, book, day, position, sale_cost, material_cost)
+     values (@id, @book, @day, @position, @sale_cost, @material_cost)`,
   )
   for (const cost of added) insert.run({ ...cost, id, book: book.id })
   return [...removed, ...added].map(({ day }) => day).toSorted()[0]
 }
+
 defineProductUpdate((book, changedSince, { movedBy, areCleared, isRebuild } = {}) => {
   const costsChangedSince = new Map<number, string>()
   for (const [id, since] of changedSince) {
@@ -197,22 +212,26 @@ defineProductUpdate((book, changedSince, { movedBy, areCleared, isRebuild } = {}
   }
   if (!isRebuild) startCostUpdates(book, costsChangedSince)
 })
-// Without a price of its own, a set costs what its parts do.
+
+// The cost of a set without a price is the sum of its parts. So it changes with them.
 defineCostUpdate(product, ({ id, assemble_list }, book, { since }) => {
   if (assemble_list.length) startCostUpdates(book, new Map([[id, since]]))
 })
 
-/** Returns those costs that the others don't contain. */
+/** Returns the rows of `costs` that `others` doesn't contain. */
 function subtractCosts(costs: Cost[], others: Cost[]): Cost[] {
   const keys = new Set(others.map((cost) => JSON.stringify(cost)))
   return costs.filter((cost) => !keys.has(JSON.stringify(cost)))
 }
 
-/** Returns what a base unit of a product costs today, in yuan, by a code from `costTypes`. It needn't be that of the sales. */
+/**
+ * Returns today's cost of a product's base unit, in yuan. `costType` is a code from `costTypes`. It may differ from the type that the
+ * company has chosen for sales, whose costs are stored.
+ */
 export function findCostByType({ withHiddenRecords: book }: Book, id: number, costType: number): number {
   if (costType === costTypes.zero) return 0
   const isAverage = costType === costTypes.averagePurchase
-  if (isAverage === hasAverageCosts(book)) return findCost(book, id, 'sold')
+  if (isAverage === hasAverageCosts(book)) return findCost(book, id)
   const costs = calculateFromRecords(book, book.get(product, id, { includeDeleted: true }), { isAverage })
-  return costs.findLast(({ day }) => day <= book.actor.now.slice(0, 10))?.sold ?? 0
+  return costs.findLast(({ day }) => day <= book.actor.now.slice(0, 10))?.sale_cost ?? 0
 }

@@ -10,7 +10,7 @@ import {
   findPeriodLock,
   round,
 } from '../../core'
-import { findCost } from '../goods/costs'
+import { findMaterialCost } from '../goods/costs'
 import { product } from '../goods/products'
 import { isKeptInStock } from '../goods/stockLedger'
 import { bomCost } from '../production/boms'
@@ -84,14 +84,14 @@ const sumValues = (moves: MovedLine[]) => sumWithoutReturns(moves, ({ quantity, 
 
 /**
  * Returns what one unit of a material costs in a task, in yuan: the price that a user has entered for the task, or else the cost
- * price of the product at its `issue`, or now if it wasn't issued. `moves` are all movements of the task. Products can't contain
- * what came after them, so a later issue costs what the material did before their first receipt.
+ * price of the product at its `issue`, or now if it wasn't issued. `moves` are all movements of the task. A material that was
+ * issued after the first receipt of products has the cost price from before that receipt.
  */
 function materialPrice(book: Book, line: TaskMaterial, moves: TaskMove[], issue?: TaskMove): number {
   const { product_id, ratio, purchase_price: plannedPrice, has_entered_price } = line
   if (has_entered_price) return plannedPrice
   const last = moves.find((move) => move === issue || flowDetails(move).role !== 'material')
-  const cost = findCost(book, product_id, 'used', last && { day: last.date, record: last.id })
+  const cost = findMaterialCost(book, product_id, last && { day: last.date, record: last.id })
   return round(cost * (ratio || 1), 8) || plannedPrice
 }
 
@@ -187,7 +187,7 @@ export function divideTaskCost(
  *   and work count, too.
  * - In a completed task, material counts as it was issued, or as planned if none was issued at all. Services needn't be issued.
  */
-function totalCost(book: Book, task: Task, products: ProducedLine[], moves: TaskMove[]): number {
+function expectedTaskCost(book: Book, task: Task, products: ProducedLine[], moves: TaskMove[]): number {
   const isCompleted = task.ended === taskStates.completed
   const materials = listMaterialsWithCost(book, task, moves)
   const hasIssuedMaterial = materials.some(({ issued }) => issued > 0)
@@ -211,7 +211,7 @@ function listProducts(book: Book, kind: TaskKind, { id }: Task): ProducedLine[] 
 
 /**
  * Calculates the prices in all stock movements of a task again, except for those that a user has entered:
- * - Material costs what it did when it was issued.
+ * - Materials have their cost price at the time of issue.
  * - Products share the cost of the task without its by-products. Those in locked periods keep their prices. The others bear the
  *   difference.
  * - Returned goods cost the average of those that were there.
@@ -240,7 +240,7 @@ export function updateTaskCosts({ withHiddenRecords: book }: Book, taskId: numbe
   const products = listProducts(book, kind, task)
   const isCompleted = task.ended === taskStates.completed
   const quantityOf = isCompleted ? (line: ProducedLine) => line.stock_in_quantity : expectedQuantity
-  const cost = totalCost(book, task, products, moves)
+  const cost = expectedTaskCost(book, task, products, moves)
   const productCost = Math.max(0, cost - sumValues(listLineMoves(moves, 'byproduct', 0)))
   const unitCosts = divideTaskCost(book, productCost, products, quantityOf)
   for (const product of products) {
@@ -276,6 +276,6 @@ for (const part of [taskMove, taskMaterial] as Kind[])
     if (!updatedOwners.has(owner_id)) updateTaskCosts(book, owner_id)
     updatedOwners.add(owner_id)
   })
-// Work may be reported after the products were stored. The good pieces also bear the cost of those that are found to be bad later.
+// Work and inspections may be entered after the products were received. Rejected pieces increase the cost of the others.
 defineDependents(work, ({ task_id }, book) => updateTaskCosts(book, task_id))
 defineDependents(acceptance, ({ task_id }, book) => updateTaskCosts(book, task_id))

@@ -7,7 +7,7 @@ import {
   listManualCommissions,
   updateCommissions,
 } from './commissions'
-import { listDeliveries } from './contractDelivery'
+import { isDelivered, listDeliveries } from './contractDelivery'
 import { type Contract, type ContractLine, purchaseContract, salesContract } from './contracts'
 import { type Document, type DocumentLine, sales } from './documents'
 import { findAllSalesReturns, updateReturns } from './returnedSales'
@@ -61,7 +61,8 @@ export function updateDeliveryCommissions(
   const canChange = (delivery: Document) => refusesLocked || !isLocked(delivery)
   const contractLines = new Map(contract.product_list.map((line) => [line.id, line]))
   const deliveredQuantities = new Map<number, number>()
-  for (const delivery of listDeliveries(book, contract)) {
+  const deliveries = listDeliveries(book.withHiddenRecords, { kind: sales }, contract).filter(isDelivered)
+  for (const delivery of deliveries) {
     const product_list = delivery.product_list.map((line) => {
       const { contract_product_id: contractLineId, quantity } = line
       const from = deliveredQuantities.get(contractLineId) ?? 0

@@ -1,4 +1,4 @@
-import { auditStatuses, isApproved } from '../../../src/shared/approvals'
+import { isApproved, isPending } from '../../../src/shared/approvals'
 import { documentTypes, orderStatuses } from '../../../src/shared/documents'
 import { prorate } from '../../../src/shared/documentTotals'
 import { type Book, refuse, round } from '../../core'
@@ -27,31 +27,29 @@ export function findContractToDeliver(
   return contract
 }
 
-/** Returns the closed orders that deliver a sales contract, also those that await approval. */
-export const listDeliveries = (book: Book, { id }: Pick<Contract, 'id'>): Document[] =>
-  book.withHiddenRecords.all(sales, {
-    where: {
-      contract_id: id,
-      op_type: documentTypes.order,
-      order_status: orderStatuses.closed,
-      audit_status: [auditStatuses.pending, auditStatuses.approved],
-    },
-    order: 'id',
-  })
+/** Returns the orders that deliver a contract, also tentative ones and those that await approval. */
+export const listDeliveries = (book: Book, { kind }: Pick<TradeSide, 'kind'>, { id }: Contract): Document[] =>
+  book.all(kind, { where: { contract_id: id, op_type: documentTypes.order }, order: 'id' })
+/** Returns whether the goods of a delivery count as delivered. */
+export const isDelivered = (delivery: Document) =>
+  delivery.order_status === orderStatuses.closed && (isPending(delivery) || isApproved(delivery))
 
 /**
- * Returns what one unit of each line in a sales contract costs, by the ids of the lines. What was delivered has its real cost. The rest
- * costs what it did when the contract was signed, and so does a line whose cost a user has entered.
+ * Returns the cost of one unit of each line in a sales contract, by the ids of the lines. Delivered goods have the cost of their orders.
+ * The others have the cost of the day on which the contract was signed. A cost that a user has entered is valid for the whole line.
  */
 export function contractLineCosts(book: Book, contract: Contract): Map<number, number> {
-  const deliveredLines = listDeliveries(book, contract).flatMap(({ product_list }) => product_list)
+  const deliveredLines = listDeliveries(book.withHiddenRecords, { kind: sales }, contract)
+    .filter(isDelivered)
+    .flatMap(({ product_list }) => product_list)
   return new Map(
     contract.product_list.map((line) => {
-      const { id, cost_said, quantity } = line
-      const cost = cost_said ? line.cost : soldCost(book, contract, line)
-      const delivered = deliveredLines.filter(({ contract_product_id }) => contract_product_id === id)
-      const difference = delivered.reduce((sum, line) => sum + (line.cost - cost) * line.quantity, 0)
-      return [id, cost_said || !quantity ? cost : round(cost + difference / quantity, 8)]
+      if (line.cost_said) return [line.id, line.cost]
+      const agreedCost = soldCost(book, contract, line)
+      const difference = deliveredLines
+        .filter(({ contract_product_id }) => contract_product_id === line.id)
+        .reduce((sum, { cost, quantity }) => sum + (cost - agreedCost) * quantity, 0)
+      return [line.id, round(agreedCost + difference / (line.quantity || 1), 8)]
     }),
   )
 }

@@ -3,25 +3,26 @@ import { costTypes } from '../../../src/shared/settings'
 import { type Book, round } from '../../core'
 import { findCost } from '../goods/costs'
 import { countSerialsAssignedInStock, countStockWithoutSerial } from '../goods/serialNumbers'
+import { hasAverageCosts } from '../goods/stockLedger'
 import { movedQuantities } from '../goods/stockSteps'
 import { commissionModes, calculateLineCommissions, calculateReturnedCommissions } from './commissions'
 import { type Document, type DocumentLine, sales } from './documents'
 
 /**
- * Returns what one unit of a sold line costs, in yuan. If the company wants no costs by default, a line keeps the cost that it has. It
- * may be from before that setting.
+ * Returns the cost of one unit of a sold line, in yuan. If the company has chosen no costs by default, the line keeps its present cost,
+ * which may be older than this setting.
  */
 export function soldCost(
   book: Book,
   { id: record, date }: { id: number; date: string },
   { product_id, ratio, cost }: Pick<DocumentLine, 'product_id' | 'ratio' | 'cost'>,
 ): number {
-  const { sales_order_cost_type } = book.settings
-  if (sales_order_cost_type === costTypes.zero) return cost
-  // The average is that of the end of the day, when its purchases have been entered.
-  const isAverage = sales_order_cost_type === costTypes.averagePurchase
-  const moment = { day: date.slice(0, 10), ...(!isAverage && { record }) }
-  return round(findCost(book, product_id, 'sold', moment) * ratio, 8)
+  const { settings } = book
+  if (settings.sales_order_cost_type === costTypes.zero) return cost
+  const day = date.slice(0, 10)
+  // With average prices, sales are the last movements of their day.
+  const moment = hasAverageCosts({ settings }) ? { day } : { day, record }
+  return round(findCost(book, product_id, moment) * ratio, 8)
 }
 
 /**

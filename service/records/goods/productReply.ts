@@ -130,7 +130,7 @@ export function withPurchasePrice<ShownProduct extends Pick<Product, 'purchase_p
 ): ShownProduct {
   if (Number(product.purchase_price) || !product.assemble_list.length) return product
   const price = product.assemble_list.reduce(
-    (sum, part) => sum + quantityInBaseUnit(part) * findCost(book, part.product_id, 'sold'),
+    (sum, part) => sum + quantityInBaseUnit(part) * findCost(book, part.product_id),
     0,
   )
   return { ...product, purchase_price: round(price, 8) || '' }

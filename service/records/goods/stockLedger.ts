@@ -53,7 +53,7 @@ function describePlace(book: Book, { item, party }: StockPlace): string {
 }
 
 /** Returns whether goods cost the average of those in stock. Then costs also depend on the quantities that have moved. */
-export const hasAverageCosts = ({ settings }: Book) =>
+export const hasAverageCosts = ({ settings }: Pick<Book, 'settings'>) =>
   settings.sales_order_cost_type === costTypes.averagePurchase
 
 // Stock: the item is the product, the party its warehouse, the quantity is in base units. A negative stock is refused unless

@@ -18,8 +18,10 @@ export type BillFields = RecordInput<BillSide['kind']['shape']> & {
 }
 
 /**
- * Which debts a bill settles: these, open ones of its counterparty in the company's order, or those that it has settled before or
- * was made from.
+ * The debts that a bill settles:
+ * - a list of selected debts
+ * - 'open': open debts of the counterparty, in the order that the company has chosen
+ * - 'unchanged': the debts that it has settled before, or the debt that it was made from
  */
 type DebtSelection = SettledDebt[] | 'open' | 'unchanged'
 
@@ -103,17 +105,17 @@ export function requireChargeWithinAmount({ hasRight }: Context, { module }: Bil
 }
 
 /**
- * Builds the `settled_list` of a bill. Undefined keeps the stored one. The save itself adds the counterparty, and the amounts of
- * open debts.
+ * Builds the `settled_list` of a bill, or returns undefined to keep the stored one. The save adds the counterparty, and calculates the
+ * amounts of open debts.
  */
 function toSettledList(book: Book, { kind }: BillSide, payeeId: number, debts: DebtSelection) {
   if (debts === 'unchanged') return undefined
-  // Users with restricted visibility first settle the debts that they can see.
-  const visibleDebts = () =>
+  const listVisibleDebts = () =>
     findOpenDebts(book, getSettlementSide(kind).ledger, payeeId).map(({ id }) => ({ id, money: 0 }))
-  const openDebts = () => (book.isRestricted ? visibleDebts() : [])
-  const settled: SettledDebt[] = debts === 'open' ? openDebts() : debts
-  return settled.map((debt) => ({ bad_amount: 0, ...debt, payee_id: 0 }))
+  // Users with restricted visibility first settle the debts that they can see. For others, the save selects the debts.
+  const openDebts = debts === 'open' && book.isRestricted ? listVisibleDebts() : []
+  const selectedDebts: SettledDebt[] = debts === 'open' ? openDebts : debts
+  return selectedDebts.map((debt) => ({ bad_amount: 0, ...debt, payee_id: 0 }))
 }
 
 /** Returns whether a request changes this field of an existing bill. */
