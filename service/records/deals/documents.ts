@@ -292,7 +292,7 @@ const defineDocumentKind = (
       date: '请选择时间',
       product_list: '请添加产品',
     },
-    searchFields: ['order_no', 'payee_name', 'remark', 'remark_print', 'goods_names'],
+    searchFields: ['order_no', 'payee_name', 'payee_project_name', 'remark', 'remark_print', 'goods_names'],
     amount: 'total_amount',
     type: 'op_type',
     status: 'order_status',
