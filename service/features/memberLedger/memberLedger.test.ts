@@ -336,6 +336,28 @@ test('packages can be returned, used ones for less than their price, and unused 
   expect(getHoldings()[2]).toBe(2)
 })
 
+test('a returned package gives back only the cost of what the member has not used', () => {
+  const {
+    stock,
+    sale,
+    sell,
+    line,
+    receive,
+    createPackage,
+    sellPackages,
+    remainingUses,
+    usePackage,
+    payee_id,
+  } = openMemberShop()
+  const product_id = createPackage()
+  const salesId = sellPackages(product_id, 1)
+  usePackage(remainingUses()[1]!, 1) // one of two pots, which cost 6 yuan each
+  const [{ id: refund_product_id }] = sale(salesId).product_list
+  const product_data = [line(1, { product_id, unit: '张', refund_product_id, sale_price: 100 })]
+  receive(sell(0, { op_type: 2, payee_id, relation_id: salesId, product_data }), 100)
+  expect(stock('SalesGrossProfit')).toMatchObject({ total_amount: '20.00', total_cost: '6.00' })
+})
+
 test('an order can be corrected after the member has used its packages, also with approvals', () => {
   const desk = openMemberShop()
   const { book, stock, line, head, sale, receive, remainingUses, usePackage, payee_id, other } = desk

@@ -719,7 +719,7 @@ test.each(sideNames)(
     const project_id = book.first(project)!.id
     const [hidden, seen] = [addDebt(50), addDebt(50, { project_id })] as [number, number]
     const modules = ['receivable_list', 'payable_list', 'income_list', 'expenditure_list'] as const
-    const clerk = addUser(rightsFor(modules, ['add', 'view']))
+    const clerk = addUser(rightsFor(modules, ['add', 'view', 'edit']))
     const scope = { classes: {}, is_restrict_project_data: 1, is_restrict_department_data: 0 }
     company.patch(user, clerk.id, { scopes: { [book.id]: scope } })
     const askAsClerk: typeof ask = (action, fields) => clerk.ask(`FinanceService.${action}`, fields)
@@ -745,5 +745,12 @@ test.each(sideNames)(
     setUp({ income_expenditure_offset_receivable_payable: 1 })
     askAsClerk(save, payOff)
     expect(openAmounts(hidden, seen)).toEqual([40, 0])
+
+    // Too much was typed in, so the older debt got the rest. The correction takes it back.
+    const next = addDebt(30, { project_id })
+    const typo = askAsClerk(save, payOff)
+    expect(openAmounts(hidden, next)).toEqual([30, 0])
+    askAsClerk(save, { ...bill, [billId]: typo.id, project_id, money: 30 })
+    expect(openAmounts(hidden, next)).toEqual([40, 0])
   },
 )

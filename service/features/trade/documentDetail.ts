@@ -115,6 +115,7 @@ function omitInternalFields(name: TradeSide['name'], line: DocumentLine) {
     'cost',
     'measured',
     'cost_said',
+    'cost_share',
     'commission_mode',
   )
   return name === 'sales' ? { ...rest, sale_price } : { ...rest, purchase_price }

@@ -101,6 +101,8 @@ const documentLineFields = {
   purchase_price: price,
   /** In a return: the line of the original document. */
   refund_product_id: int,
+  /** In the return of used packages: share of their cost that is left with the remaining uses. */
+  cost_share: serverOnly({ ...rate, default: 1 }),
   /** In the return that takes the last goods of a line: cents that it adds to tax and amount, see `returnRounding.ts`. */
   tax_difference: serverOnly(money),
   amount_difference: serverOnly(money),
@@ -290,7 +292,7 @@ const defineDocumentKind = (
       date: '请选择时间',
       product_list: '请添加产品',
     },
-    searchFields: ['order_no', 'payee_name', 'remark', 'remark_print', 'goods_names'],
+    searchFields: ['order_no', 'payee_name', 'payee_project_name', 'remark', 'remark_print', 'goods_names'],
     amount: 'total_amount',
     type: 'op_type',
     status: 'order_status',
@@ -313,7 +315,12 @@ const defineDocumentKind = (
         const hasNewGoods = storedLine !== document.product_list[index]
         const line = {
           ...storedLine,
-          ...(hasNewGoods && { cost: 0, cost_said: 0, commission_mode: commissionModes.calculated }),
+          ...(hasNewGoods && {
+            cost: 0,
+            cost_said: 0,
+            cost_share: 1,
+            commission_mode: commissionModes.calculated,
+          }),
           ...findRoundingDifference(storedLine),
         }
         const price = linePrice(side, line)

@@ -15,14 +15,19 @@ import { type Document, type DocumentLine, sales } from './documents'
 export function soldCost(
   book: Book,
   { id: record, date }: { id: number; date: string },
-  { product_id, ratio, cost }: Pick<DocumentLine, 'product_id' | 'ratio' | 'cost'>,
+  {
+    product_id,
+    ratio,
+    cost,
+    cost_share = 1,
+  }: Pick<DocumentLine, 'product_id' | 'ratio' | 'cost'> & { cost_share?: number },
 ): number {
   const { settings } = book
   if (settings.sales_order_cost_type === costTypes.zero) return cost
   const day = date.slice(0, 10)
   // With average prices, sales are the last movements of their day.
   const moment = hasAverageCosts({ settings }) ? { day } : { day, record }
-  return round(findCost(book, product_id, moment) * ratio, 8)
+  return round(findCost(book, product_id, moment) * ratio * cost_share, 8)
 }
 
 /**
@@ -66,7 +71,7 @@ export function returnedValuesLookup(originalSale: Document | undefined) {
     const soldLine = originalSale?.product_list.find(({ id }) => id === line.refund_product_id)
     if (!soldLine) return
     // Single bottles may come back of a box that was sold.
-    const cost = round((soldLine.cost * line.ratio) / soldLine.ratio, 8)
+    const cost = round((soldLine.cost * line.ratio * line.cost_share) / soldLine.ratio, 8)
     return { cost, ...calculateReturnedCommissions(soldLine, line) }
   }
 }

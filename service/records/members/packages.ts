@@ -25,6 +25,7 @@ import { isReturn } from '../../../src/shared/documents'
 import { isSettingOn } from '../../../src/shared/settings'
 import { stockFlows, warehouseStatuses } from '../../../src/shared/stock'
 import { type Document, type DocumentLine, sales } from '../deals/documents'
+import { findCost } from '../goods/costs'
 import { findProductUnit, quantityInBaseUnit, stockMovementQuantity } from '../goods/goodsLines'
 import { product, warehouse } from '../goods/products'
 import { requireMember } from './members'
@@ -278,11 +279,22 @@ export function updatePackages(book: Book, document: Document): void {
   else matchPackagesToLines(book, document, packageLines)
 }
 
-/** Removes the remaining uses of packages that a member returns. */
+/** Removes the remaining uses of packages that a member returns. The company keeps the cost of what he has used. */
 function returnPackages(book: Book, returnDocument: Document, packageLines: PackageLine[]): void {
   const returned: MemberPackage[] = []
-  for (const { line, packageCount } of packageLines)
-    returned.push(...findReturnablePackages(book, returnDocument, line, packageCount, returned))
+  const costShares = new Map<number, number>()
+  for (const { line, packageCount } of packageLines) {
+    const packages = findReturnablePackages(book, returnDocument, line, packageCount, returned)
+    returned.push(...packages)
+    costShares.set(line.id, remainingCostShare(book, packages))
+  }
+  if (returned.length) {
+    const product_list = returnDocument.product_list.map((line) => ({
+      ...line,
+      cost_share: costShares.get(line.id) ?? 1,
+    }))
+    book.patch(sales, returnDocument.id, { product_list })
+  }
   const { date } = returnDocument
   const packageReturns = returned.map(({ id: package_id }) => {
     const remainingUses = balancesBy(book, 'packageUses', 'party', { item: package_id })
@@ -290,6 +302,21 @@ function returnPackages(book: Book, returnDocument: Document, packageLines: Pack
     return { date, package_id, product_list }
   })
   book.replaceOwned(returnDocument, packageReturn, packageReturns)
+}
+
+/** Returns the share of the packages' cost that is left with their remaining uses: 1 if they are unused. */
+function remainingCostShare(book: Book, packages: MemberPackage[]): number {
+  let [total, remaining] = [0, 0]
+  for (const { id, date: day, product_list } of packages) {
+    const remainingUses = balancesBy(book, 'packageUses', 'party', { item: id })
+    for (const { id: lineId, product_id, unit, quantity } of product_list) {
+      const usedProduct = book.withHiddenRecords.get(product, product_id, { includeDeleted: true })
+      const cost = findCost(book, product_id, { day }) * (findProductUnit(usedProduct, unit)?.ratio ?? 1)
+      total += cost * quantity
+      remaining += cost * (remainingUses.get(lineId)?.quantity ?? 0)
+    }
+  }
+  return total ? remaining / total : 1
 }
 
 /**

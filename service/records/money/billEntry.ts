@@ -5,7 +5,7 @@ import { category } from '../masterData/categories'
 import { requireUniqueCustomFields } from '../masterData/customFieldValues'
 import { requirePayableClaim } from './claimPayment'
 import { getSettlementSide } from './billSettlement'
-import { type SettledDebt, findOpenDebts } from './openDebts'
+import { type SettledDebt, type SettlementOrigin, findOpenDebts } from './openDebts'
 import { requireVisibleTask } from './taskBills'
 import { type Bill, type BillSide, billSides, expenditure } from './bills'
 
@@ -36,7 +36,11 @@ export function saveBill(context: Context, side: BillSide, fields: BillFields, d
   const options = { includeDeleted: true, withCorrection: true }
   const existing = Number(fields.id) > 0 ? book.get(kind, Number(fields.id), options) : undefined
   const selection = debts ?? selectDebts(book, side, fields, existing)
-  const payeeId = Number(fields.payee_id ?? existing?.payee_id)
+  const payer = {
+    payee_id: Number(fields.payee_id ?? existing?.payee_id),
+    payee_project_id: Number(fields.payee_project_id ?? existing?.payee_project_id) || 0,
+    date: String(fields.date ?? existing?.date),
+  }
   const bill = book.save(
     kind,
     {
@@ -47,7 +51,7 @@ export function saveBill(context: Context, side: BillSide, fields: BillFields, d
       }),
     },
     existing?.id,
-    { serverOnly: { settled_list: toSettledList(book, side, payeeId, selection) } },
+    { serverOnly: { settled_list: toSettledList(book, side, payer, selection, existing?.id) } },
   )
 
   // These checks need the complete bill.
@@ -106,12 +110,21 @@ export function requireChargeWithinAmount({ hasRight }: Context, { module }: Bil
 
 /**
  * Builds the `settled_list` of a bill, or returns undefined to keep the stored one. The save adds the counterparty, and calculates the
- * amounts of open debts.
+ * amounts of open debts. What the changed bill `billId` has settled counts as open.
  */
-function toSettledList(book: Book, { kind }: BillSide, payeeId: number, debts: DebtSelection) {
+function toSettledList(
+  book: Book,
+  { kind }: BillSide,
+  payer: SettlementOrigin & { payee_id: number },
+  debts: DebtSelection,
+  billId?: number,
+) {
   if (debts === 'unchanged') return undefined
   const listVisibleDebts = () =>
-    findOpenDebts(book, getSettlementSide(kind).ledger, payeeId).map(({ id }) => ({ id, money: 0 }))
+    findOpenDebts(book, getSettlementSide(kind).ledger, payer.payee_id, billId, payer).map(({ id }) => ({
+      id,
+      money: 0,
+    }))
   // Users with restricted visibility first settle the debts that they can see. For others, the save selects the debts.
   const openDebts = debts === 'open' && book.isRestricted ? listVisibleDebts() : []
   const selectedDebts: SettledDebt[] = debts === 'open' ? openDebts : debts

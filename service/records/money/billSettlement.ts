@@ -226,8 +226,8 @@ function settleRelatedDebt(
 }
 
 /**
- * Settles open debts of the counterparty with a bill: first those that the bill has settled before, then the others if
- * `settlesOpenDebts` is true. A payment whose amount hasn't changed keeps its debts, if others haven't paid them meanwhile.
+ * Settles open debts of the counterparty with a bill: first those that the bill has settled before, in their order, then
+ * the others if `settlesOpenDebts` is true. A payment whose amount hasn't changed keeps its debts, if others haven't paid them meanwhile.
  * Refuses if there are no open debts any more, because another user has entered the same payment.
  */
 function settleAutomatically(
@@ -238,16 +238,13 @@ function settleAutomatically(
 ): SettledDebt[] {
   const { ledger, debt: debtTitle } = side
   const openDebts = findOpenDebts(book, ledger, bill.payee_id, bill.id, bill)
-  const wasSettled = ({ id }: OpenDebt) => bill.settled_list.some((settled) => settled.id === id)
   const isStillOpen = ({ id, money }: SettledDebt) =>
     openDebts.some((debt) => debt.id === id && debt.open >= money)
   const keepsDebts = isSamePayment && bill.settled_list.length > 0 && bill.settled_list.every(isStillOpen)
-  const settledDebts = allocateToDebts(
-    openDebts
-      .filter((debt) => (settlesOpenDebts && !keepsDebts) || wasSettled(debt))
-      .toSorted((a, b) => Number(wasSettled(b)) - Number(wasSettled(a))),
-    bill.money,
-  )
+  const formerDebts = bill.settled_list.flatMap(({ id }) => openDebts.find((debt) => debt.id === id) ?? [])
+  const otherDebts =
+    settlesOpenDebts && !keepsDebts ? openDebts.filter((debt) => !formerDebts.includes(debt)) : []
+  const settledDebts = allocateToDebts([...formerDebts, ...otherDebts], bill.money)
   if (!settledDebts.length)
     refuse(`该来往单位已没有未核销的${debtTitle},请核对是否重复记账,或关闭“抵消${debtTitle}”`)
   requireAdvanceWithinDebts(side, bill, settledDebts)

@@ -91,7 +91,14 @@ const billFields = (type: string) => ({
 })
 export type Bill = StoredRecord<ReturnType<typeof billFields>>
 
-const searchFields = ['detail', 'payee_name', 'category_name', 'sponsor_name', 'tags'] as const
+const searchFields = [
+  'detail',
+  'payee_name',
+  'payee_project_name',
+  'category_name',
+  'sponsor_name',
+  'tags',
+] as const
 const splitFields = ['paytype_list', 'paytype_id', 'category_id', 'category_id2'] as const
 
 /** Builds the postings to the accounts. Pseudo accounts (ids below 0) get none. */

@@ -107,7 +107,7 @@ const defineDebt = (side: 'receivable' | 'payable', title: string, approvalCode:
       payee_id: '请选择来往单位',
       date: '账单日期不能为空',
     },
-    searchFields: ['remark', 'payee_name', 'category_name'],
+    searchFields: ['remark', 'payee_name', 'payee_project_name', 'category_name'],
     approvalCode,
     hasCorrections: true,
     deriveFields: deriveInvoicedAmount(invoiceSides[side]),
