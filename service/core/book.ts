@@ -724,11 +724,11 @@ export class Book {
     const lockReason = !record.is_recyclebin && kind.lockReason?.(record, this.withHiddenRecords)
     if (lockReason) refuse(lockReason)
     requireCreator(this, kind, record, operation)
-    // Only approved records that have moved goods or money are in the figures of a locked period. Others can be deleted, or
+    // Only records in effect that have moved goods or money are in the figures of a locked period. Others can be deleted, or
     // moved to an open one.
-    const inEffect = isCorrection(record) ? this.withHiddenRecords.get(kind, record.id) : record
-    if (isApproved(inEffect) && !kind.isPlanned?.(inEffect))
-      requireNoPeriodLock(this.withHiddenRecords, kind, inEffect)
+    const approved = isCorrection(record) ? this.withHiddenRecords.get(kind, record.id) : record
+    if (isApproved(approved) && !approved.is_recyclebin && !kind.isPlanned?.(approved))
+      requireNoPeriodLock(this.withHiddenRecords, kind, approved)
   }
 
   /**

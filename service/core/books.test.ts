@@ -297,6 +297,8 @@ test('a period lock protects the bills of a period or project', () => {
   const [early, late] = ['2026-02-28', '2026-03-01'].map(
     (date) => book.save(bill, { date, project_id: 4 }).id,
   )
+  const deleted = book.save(receipt, { date: '2026-02-10' }).id
+  book.remove(receipt, deleted)
   const { id } = book.save(periodLock, { type: 1, date: '2026-03-01' })
   const locked = '2026-03-01之前的账单已封账'
   expect(() => book.save(bill, { date: '2026-01-05' })).toThrow(locked)
@@ -304,6 +306,9 @@ test('a period lock protects the bills of a period or project', () => {
   expect(() => book.save(bill, { date: '2026-02-05' }, late)).toThrow(locked)
   expect(() => book.remove(bill, early)).toThrow(locked)
   book.save(bill, { money: 5 }, late)
+  // A deleted record can only be restored in an open period.
+  expect(() => book.save(receipt, { money: 5 }, deleted)).toThrow(locked)
+  book.save(receipt, { date: '2026-03-05' }, deleted)
   book.remove(periodLock, id)
   book.save(bill, { money: 5 }, early)
   book.save(periodLock, { type: 2, project_id: 4 })

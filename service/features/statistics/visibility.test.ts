@@ -2,11 +2,13 @@ import { expect, test } from 'vitest'
 import { rightsFor, user } from '../../core'
 import { account } from '../../records/masterData/accounts'
 import { category } from '../../records/masterData/categories'
+import { project } from '../../records/masterData/projects'
 import { department, employee } from '../../records/masterData/staff'
 import { commission } from '../../records/deals/commissions'
 import { payroll, piecework, timework } from '../../records/production/wages'
 import { reimbursement } from '../../records/money/expenseClaims'
 import { loan } from '../../records/money/loans'
+import type { Ask, Reply } from '../../testing'
 import { openShop } from '../trade/shop.testing'
 import { allFigures } from './allFigures.testing'
 
@@ -104,4 +106,57 @@ test('reports ignore the records that are hidden from the user', () => {
   earn({ money: 12, paytype_id: hidden.paytype, relation_type: 1, relation_id: debt })
   enter('SavePreReceivable', { add_type: 'pre_receive', amount: 6, paytype_id: hidden.paytype })
   expect(open(readFigures())).toEqual([owing - 12, ahead + 6])
+})
+
+test('who sees only one project sees its whole profit, whichever bills have paid its debts', () => {
+  const { ask, addUser, book, company, payee_id, paytype_id, typed } = openShop()
+  const [fair, wedding] = ['展会', '婚礼'].map((project_name) => book.save(project, { project_name }).id)
+  const leader = addUser(
+    rightsFor(['project_list', 'budget_list', 'statistics_project_profit'], ['show', 'view']),
+  )
+  const classes = { project: { mode: 1, items: [{ data_id: fair!, data_name: '' }] } }
+  company.patch(user, leader.id, {
+    scopes: { [book.id]: { classes, is_restrict_project_data: 1, is_restrict_department_data: 0 } },
+  })
+  const readFigures = (who: Ask) =>
+    [1, 2].map((basis) => {
+      const { ProjectInfo: _, ...figures } = who('ProjectService.GetProjectInfo', {
+        projectId: fair,
+        project_detail_show_type: basis,
+      })
+      const rows = who('FinanceService.ProjectStatistic', {
+        ...allFigures,
+        profit_statistics_mode: basis,
+      }).data_list
+      const { BudgetList } = who('ProjectService.GetBudgetList')
+      return [
+        figures,
+        ...[rows, BudgetList].map((list) => list.filter((row: Reply) => row.project_name === '展会')),
+      ]
+    })
+
+  const date = '2026-03-10'
+  const owe = (project_id: number | undefined, amount: number) => {
+    const category_id = typed('receivabletype')
+    ask('FinanceService.SaveReceivable', { payee_id, project_id, amount, date, category_id })
+  }
+  // Each payment belongs to another project than one of its debts, or to none.
+  for (const [paidFor, ...projects] of [
+    [fair, fair, wedding],
+    [fair, undefined],
+    [undefined, fair],
+    [wedding, fair],
+  ]) {
+    for (const project_id of projects) owe(project_id, 30)
+    const bill = { payee_id, paytype_id, category_id: typed('incometype'), is_receivablepayable_offset: 1 }
+    const money = 30 * projects.length
+    ask('FinanceService.SaveIncome', { ...bill, project_id: paidFor, money, income_date: date })
+    expect(readFigures(leader.ask)).toEqual(readFigures(ask))
+    for (const profit_statistics_mode of [1, 2]) {
+      const [byProject, byCategory] = ['ProjectStatistic', 'ProfitStatistic2'].map((report) =>
+        leader.ask(`FinanceService.${report}`, { ...allFigures, profit_statistics_mode }),
+      )
+      expect(byProject!.total_profit).toBe(byCategory!.total_profit)
+    }
+  }
 })

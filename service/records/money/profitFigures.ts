@@ -46,14 +46,14 @@ const hasPeriod = ({ start_time, end_time, start_time1, end_time1 }: ProfitCrite
 interface SettlementShift {
   /** The ledger has settled amounts below 0. */
   amount: 'e.amount' | '-e.amount'
-  /** SQL for the project or department to which the amount is added. */
-  place: (column: string) => string
+  /** SQL condition: the amount is added to the project or department of the bill, and otherwise to that of the debt. */
+  isForBill: (column: string) => string
 }
-const fromBill: SettlementShift = { amount: 'e.amount', place: (column) => `r.${column}` }
-const toDebt: SettlementShift = {
-  amount: '-e.amount',
-  place: (column) => `iif(debt.${column} > 0, debt.${column}, r.${column})`,
-}
+const fromBill: SettlementShift = { amount: 'e.amount', isForBill: () => 'true' }
+const toDebt: SettlementShift = { amount: '-e.amount', isForBill: (column) => `not debt.${column} > 0` }
+/** SQL for a column of the bill or debt to which an amount is added. `by` is the column that decides which of them it is. */
+const ownerColumn = ({ isForBill }: SettlementShift, column: string, by = column) =>
+  `iif(${isForBill(by)}, r.${column}, debt.${column})`
 /**
  * What a bill has settled of a debt counts only once, and for the project of the debt. Example: a customer owes 100 for the
  * garden since January, and pays 130 for the shop in March.
@@ -63,13 +63,12 @@ const toDebt: SettlementShift = {
  *     basis 2 (payment)  100 in March       30 in March
  *
  * If the 100 belonged to no project, the shop would get 130, and the figures without a project would be 100 lower.
+ *
+ * This also holds for users who may see only one of the two: the bill or the debt.
  */
 const shiftsByBasis: Record<ProfitBasis, SettlementShift[]> = {
   [profitBases.deal]: [
-    {
-      amount: 'e.amount',
-      place: (column) => `iif(debt.${column} > 0 or r.${column} = 0, r.${column}, 0)`,
-    },
+    { amount: 'e.amount', isForBill: (column) => `(debt.${column} > 0 or r.${column} = 0)` },
   ],
   [profitBases.payment]: [fromBill, toDebt],
   [profitBases.cash]: [fromBill, toDebt],
@@ -83,10 +82,10 @@ interface SettlementJoin {
   noIndex: '' | '+'
 }
 const joinFromBills =
-  'records r cross join effects e on e.record = r.id cross join records debt on debt.id = e.item'
+  'main.records r cross join main.effects e on e.record = r.id cross join main.records debt on debt.id = e.item'
 const settlementJoins = {
   all: {
-    from: 'effects e cross join records r on r.id = e.record cross join records debt on debt.id = e.item',
+    from: 'main.effects e cross join main.records r on r.id = e.record cross join main.records debt on debt.id = e.item',
     condition: 'true',
     noIndex: '',
   },
@@ -94,7 +93,7 @@ const settlementJoins = {
   bills: { from: joinFromBills, condition: 'r.project_id = @project and r.project_id > 0', noIndex: '+' },
   /** Starts from the debts of one project, whichever bills have settled them. */
   debts: {
-    from: 'records debt cross join effects e on e.item = debt.id cross join records r on r.id = e.record',
+    from: 'main.records debt cross join main.effects e on e.item = debt.id cross join main.records r on r.id = e.record',
     condition: 'debt.project_id = @project and debt.project_id > 0',
     noIndex: '',
   },
@@ -105,10 +104,10 @@ const settlementJoins = {
     noIndex: '+',
   },
 } satisfies Record<string, SettlementJoin>
-const joinsFor = (project: number | undefined, { place }: SettlementShift): SettlementJoin[] =>
+const joinsFor = (project: number | undefined, shift: SettlementShift): SettlementJoin[] =>
   !project
     ? [settlementJoins.all]
-    : place === toDebt.place
+    : shift === toDebt
       ? [settlementJoins.debts, settlementJoins.others]
       : [settlementJoins.bills]
 
@@ -133,7 +132,7 @@ interface FigureQuery {
  * Builds the queries for the records that count. A row is the amount of one record for one figure and one group: a project,
  * department, category or account. Settled parts of debts have rows of their own, with `settled` 1.
  */
-function buildFigureQueries(criteria: ProfitCriteria, grouping: FigureGrouping): FigureQuery[] {
+function buildFigureQueries(book: Book, criteria: ProfitCriteria, grouping: FigureGrouping): FigureQuery[] {
   const { basis, includesOtherStockMovements, figures, categories = {}, project } = criteria
   const isRequested = ({ figure }: { figure: ProfitFigure }) => !figures || figures.includes(figure)
   const hasAllCategories = !categories.income && !categories.expenditure
@@ -149,9 +148,10 @@ function buildFigureQueries(criteria: ProfitCriteria, grouping: FigureGrouping):
     )
     .map((term) => buildTermQuery(term, grouping, recordSql))
 
-  // Unless debts count on the day of the deal, settlements only move amounts from one project or department to another.
+  // Unless debts count on the day of the deal, settlements only move amounts from one project or department to another. These may
+  // be hidden from the user.
   const countsSettlements =
-    basis === profitBases.deal || isFieldOfWholeBill(grouping) || project !== undefined
+    basis === profitBases.deal || isFieldOfWholeBill(grouping) || project !== undefined || book.isRestricted
   const shifts = countsSettlements ? shiftsByBasis[basis] : []
   const settlementQueries = settlingBillKinds.filter(isRequested).flatMap((bills) =>
     shifts.flatMap((shift) =>
@@ -268,12 +268,14 @@ function buildSettlementQuery(
   { hasParts, joinParts, columnOrPart, conditions }: RecordSql,
 ): string {
   const amount = hasParts(kind) ? shift.amount.replace('e.amount', partShare) : shift.amount
-  const groupId = isFieldOfWholeBill(grouping) ? shift.place(grouping) : columnOrPart(kind, grouping)
+  const groupId = isFieldOfWholeBill(grouping) ? ownerColumn(shift, grouping) : columnOrPart(kind, grouping)
+  const ownerId = ownerColumn(shift, 'id', isFieldOfWholeBill(grouping) ? grouping : 'project_id')
   return `select r.id, r.kind, e.date, '${figure}' as figure, yuan(${amount}) as amount,
             coalesce(${groupId}, 0) as groupKey, 1 as settled
           from ${join.from} ${joinParts(kind)}
           where ${join.condition} and ${join.noIndex}e.book = @book and ${join.noIndex}e.ledger = '${ledger}' and e.flow = ${debtFlows.paid}
-            ${basis === profitBases.payment ? '' : `and r.kind = '${kind}'`} and ${conditions(kind, 'e.date', shift.place('project_id'))}
+            ${basis === profitBases.payment ? '' : `and r.kind = '${kind}'`} and ${conditions(kind, 'e.date', ownerColumn(shift, 'project_id'))}
+            and exists (select 1 from records where id = ${ownerId})
             ${basis === profitBases.deal ? `and not ${onlyPaysDebts(debtCategory)}` : ''}`
 }
 
@@ -325,7 +327,7 @@ function buildClaimPaymentQueries(
 ): FigureQuery[] {
   const kind = 'expenditure'
   const groupId = isFieldOfWholeBill(grouping) ? `r.${grouping}` : columnOrPart(kind, grouping)
-  const settledAmount = `(select yuan(total(-amount)) from effects
+  const settledAmount = `(select yuan(total(-amount)) from main.effects
     where record = r.id and ledger = 'payable' and flow = ${debtFlows.paid})`
   const amount = `${columnOrPart(kind, 'amount', 'money')} * (1 - ${settledAmount} / r.amount)`
   const isClaimIncluded = categories?.reimbursement
@@ -390,7 +392,7 @@ const sumQuery = ({ rows, rowsWithGroup }: FigureQuery) =>
 export const sumFigures = (book: Book, criteria: ProfitCriteria, grouping: FigureGrouping) =>
   book.query<FigureSum>(
     `select groupKey, figure, total(amount) as amount, total(amount) filter (where settled) as settled
-     from (${buildFigureQueries(criteria, grouping).map(sumQuery).join(' union all ')}) group by groupKey, figure`,
+     from (${buildFigureQueries(book, criteria, grouping).map(sumQuery).join(' union all ')}) group by groupKey, figure`,
     queryParameters(criteria),
   )
 
@@ -448,7 +450,7 @@ export function listRecordsInFigures(
     offset = 0,
   }: { projectId: number; kinds: string[]; pageSize?: number; offset?: number },
 ) {
-  const rows = buildFigureQueries({ ...criteria, project: projectId }, 'project_id').map(
+  const rows = buildFigureQueries(book, { ...criteria, project: projectId }, 'project_id').map(
     (query) => query.rows,
   )
   // Records whose amounts add up to 0 are left out.
