@@ -441,10 +441,11 @@ export const purchase = defineDocumentKind(
     Number(op_type) === documentTypes.return ? 'stock_purchase_refund_list' : 'stock_purchase_list',
 )
 
-// Quantity of a line that its counterparty still has, in base units. The item is the line.
+// Quantity of a line that its counterparty still has, in base units. The item is the line. It is rounded, because parts of a
+// unit are inexact: when one of 265 rods has come back, 0.996227 bundles are left.
 const keptQuantityRule =
   (message: string): BalanceRule =>
   ({ now, before }) =>
-    now.quantity < 0 && now.quantity < before.quantity ? message : undefined
+    round(now.quantity, 4) < 0 && now.quantity < before.quantity ? message : undefined
 defineLedger('sales.kept', keptQuantityRule('退货数量不能大于销售数量'))
 defineLedger('purchase.kept', keptQuantityRule('退货数量不能大于采购数量'))
