@@ -216,6 +216,14 @@ test.each([
   expect(sale(salesId)).toMatchObject({ total_amount: '11.29', amount_balance: open })
 })
 
+test('all pieces can be sold by the square metre, although three sales add up to 40.00001', () => {
+  const { book, pot, line, sell, receive, state } = openShop()
+  book.patch(product, pot, { is_multi_unit: 1, vice_unit1: '平方米', vice_unit_ratio1: 2.77777778 })
+  for (const quantity of [4.7, 4.7, 5])
+    receive(sell(0, { product_data: [line(quantity, { unit: '平方米' })] }), 0)
+  expect(state().stock).toBeCloseTo(0, 4)
+})
+
 test('after a single rod has come back, the rest of its bundle can, too', () => {
   const { book, pot, line, sell, receive, sale } = openShop()
   const units = { vice_unit1: '捆', vice_unit_ratio1: 2.118, vice_unit2: '根', vice_unit_ratio2: 0.007992 }

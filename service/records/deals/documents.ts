@@ -43,7 +43,7 @@ import {
 } from '../goods/goodsLines'
 import { cancelledGoodsRows } from '../goods/stockSteps'
 import { toPriceEntries } from '../goods/priceHistory'
-import { hasAverageCosts } from '../goods/stockLedger'
+import { hasAverageCosts, isBelow0 } from '../goods/stockLedger'
 import { debtFlows } from '../money/debts'
 import { commissionFields, commissionModes } from './commissions'
 import { contractDeliveryEffects } from './contractLedgers'
@@ -441,11 +441,10 @@ export const purchase = defineDocumentKind(
     Number(op_type) === documentTypes.return ? 'stock_purchase_refund_list' : 'stock_purchase_list',
 )
 
-// Quantity of a line that its counterparty still has, in base units. The item is the line. It is rounded, because parts of a
-// unit are inexact: when one of 265 rods has come back, 0.996227 bundles are left.
+// Quantity of a line that its counterparty still has, in base units. The item is the line.
 const keptQuantityRule =
   (message: string): BalanceRule =>
   ({ now, before }) =>
-    round(now.quantity, 4) < 0 && now.quantity < before.quantity ? message : undefined
+    isBelow0(now.quantity) && now.quantity < before.quantity ? message : undefined
 defineLedger('sales.kept', keptQuantityRule('退货数量不能大于销售数量'))
 defineLedger('purchase.kept', keptQuantityRule('退货数量不能大于采购数量'))
