@@ -19,6 +19,7 @@ import {
   revokeStockTake,
   stockTake,
 } from '../../records/goods/stockOrders'
+import { isBelow0 } from '../../records/goods/stockLedger'
 import { lineStockLookup } from './otherOrders'
 
 const postedText = ({ is_posted }: StockTake) => (is_posted ? '已过账' : '未过账')
@@ -144,7 +145,7 @@ export const StockService = {
       const stockAfter = stockByProduct(saved.warehouse_id)
       const missing = saved.product_list.find(({ product_id }) => {
         const stock = stockAfter.get(product_id)!
-        return stock < 0 && stock < stockBefore.get(product_id)!
+        return isBelow0(stock) && stock < stockBefore.get(product_id)!
       })
       if (missing) refuse(`[${missing.product_name}]调拨数量不能大于库存`)
       return { id: saved.id }

@@ -216,6 +216,29 @@ test.each([
   expect(sale(salesId)).toMatchObject({ total_amount: '11.29', amount_balance: open })
 })
 
+test('all pieces can be sold by the square metre, although three sales add up to 40.00001', () => {
+  const { book, pot, line, sell, receive, state } = openShop()
+  book.patch(product, pot, { is_multi_unit: 1, vice_unit1: '平方米', vice_unit_ratio1: 2.77777778 })
+  for (const quantity of [4.7, 4.7, 5])
+    receive(sell(0, { product_data: [line(quantity, { unit: '平方米' })] }), 0)
+  expect(state().stock).toBeCloseTo(0, 4)
+})
+
+test('after a single rod has come back, the rest of its bundle can, too', () => {
+  const { book, pot, line, sell, receive, sale } = openShop()
+  const units = { vice_unit1: '捆', vice_unit_ratio1: 2.118, vice_unit2: '根', vice_unit_ratio2: 0.007992 }
+  book.patch(product, pot, { is_multi_unit: 1, ...units })
+  const relation_id = sell(0, { product_data: [line(1, { unit: '捆' })] })
+  receive(relation_id, 0)
+  const [{ id: refund_product_id }] = sale(relation_id).product_list
+  const giveBack = (quantity: number, unit: string) =>
+    sell(0, { op_type: 2, relation_id, product_data: [line(quantity, { unit, refund_product_id })] })
+  giveBack(1, '根')
+  const [{ refund_quantity }] = sale(relation_id).product_list
+  giveBack(1 - refund_quantity, '捆')
+  expect(sale(relation_id).action_list.refund).toBe('0')
+})
+
 test('pots from a box that was sold can come back one by one, at the cost and price of the box', () => {
   const { book, pot, line, sell, receive, sale } = openShop()
   book.patch(product, pot, { is_multi_unit: 1, vice_unit1: '箱', vice_unit_ratio1: 12 })

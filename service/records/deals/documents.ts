@@ -43,7 +43,7 @@ import {
 } from '../goods/goodsLines'
 import { cancelledGoodsRows } from '../goods/stockSteps'
 import { toPriceEntries } from '../goods/priceHistory'
-import { hasAverageCosts } from '../goods/stockLedger'
+import { hasAverageCosts, isBelow0 } from '../goods/stockLedger'
 import { debtFlows } from '../money/debts'
 import { commissionFields, commissionModes } from './commissions'
 import { contractDeliveryEffects } from './contractLedgers'
@@ -452,6 +452,6 @@ export const purchase = defineDocumentKind(
 const keptQuantityRule =
   (message: string): BalanceRule =>
   ({ now, before }) =>
-    now.quantity < 0 && now.quantity < before.quantity ? message : undefined
+    isBelow0(now.quantity) && now.quantity < before.quantity ? message : undefined
 defineLedger('sales.kept', keptQuantityRule('退货数量不能大于销售数量'))
 defineLedger('purchase.kept', keptQuantityRule('退货数量不能大于采购数量'))

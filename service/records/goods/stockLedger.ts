@@ -56,12 +56,18 @@ function describePlace(book: Book, { item, party }: StockPlace): string {
 export const hasAverageCosts = ({ settings }: Pick<Book, 'settings'>) =>
   settings.sales_order_cost_type === costTypes.averagePurchase
 
+/**
+ * Returns whether a quantity in base units is below 0. It isn't exact if it was converted from another unit. For example, 100 square
+ * metres are 277.77778 tiles. After some sales, -0.00002 tiles may be left, which is nothing.
+ */
+export const isBelow0 = (quantity: number) => round(quantity, 3) < 0
+
 // Stock: the item is the product, the party its warehouse, the quantity is in base units. A negative stock is refused unless
 // the company allows it. What increases a negative stock is always accepted.
 defineLedger(
   'stock',
   ({ now, before, item, party, book }) => {
-    if (now.quantity >= 0 || now.quantity >= before.quantity) return
+    if (!isBelow0(now.quantity) || now.quantity >= before.quantity) return
     if (isSettingOn(book.settings, 'sales_minus')) return
     const available = round(Math.max(before.quantity, 0), 6)
     return `${describePlace(book, { item, party })}的库存不足,现有${available}`
@@ -122,7 +128,7 @@ function findOverbooking(
 ): string | undefined {
   if (reserved.now <= reserved.before || !keepsReservedGoods(book)) return
   const inStock = balance(book, 'stock', place).quantity
-  if (reserved.now <= inStock) return
+  if (!isBelow0(inStock - reserved.now)) return
   const reservedPart = reserved.before > 0 ? `,其中${round(reserved.before, 6)}待出库` : ''
   return `${describePlace(book, place)}的库存不足,现有${round(Math.max(inStock, 0), 6)}${reservedPart}`
 }

@@ -137,6 +137,15 @@ test('bottles from a box that was sold come back at the price of the box', () =>
 })
 
 test.each([
+  [0.010656, 13],
+  [1.9181, 8.994445],
+])('if a unit is %d tons, all %d that were sold can come back', (ratio, quantity) => {
+  const line = { id: 7, product_name: '螺纹钢', unit: '根', ratio, value_num: quantity }
+  const order = { product_list: [{ id: 71, product_id: 7, unit: '根', ratio, quantity }] }
+  expect(linkReturnLines(order, [line], () => ({ ...line, gid: 71 }))).toEqual([{ ...line, gid: 71 }])
+})
+
+test.each([
   [2, 1, '2 箱 of the sale, 1 瓶'],
   [1, 30, '1 箱 of the sale, 24 瓶 of the sale, 6 瓶'],
 ])('of two boxes that were sold, %d come back, and %d bottles', (boxes, bottles, expected) => {

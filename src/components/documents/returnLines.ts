@@ -90,11 +90,11 @@ export function maxReturnQuantity({ product_list }: Row, line: GoodsLine, formLi
   const orderLine = (product_list as Row[]).find(({ id }) => isSameValue(id, line.gid))
   if (!orderLine) return Infinity
   const inOtherUnits = formLines.filter(({ unit }) => unit !== line.unit)
+  const returnedQuantity = returnedUnits(inOtherUnits, orderLine) / unitRatio(orderLine)
+  const openQuantity = roundTo6Digits(Math.max(0, orderLine.quantity - returnedQuantity))
+  if (line.unit === orderLine.unit) return openQuantity
   // Of a box of 24, 0.958333 are left after one bottle has come back. These are 23 bottles, not 22.999992.
-  const openUnits = roundTo4Digits(
-    orderLine.quantity * unitRatio(orderLine) - returnedUnits(inOtherUnits, orderLine),
-  )
-  return roundTo6Digits(Math.max(0, openUnits) / unitRatio(line))
+  return roundTo6Digits(roundTo4Digits(openQuantity * unitRatio(orderLine)) / unitRatio(line))
 }
 
 /**

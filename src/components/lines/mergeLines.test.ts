@@ -32,6 +32,12 @@ test.each<[string, GoodsLine[], Partial<MergeRules>, string | [string, string, n
     ],
   ],
   ['fits in stock', [line(1, '箱', 3.9)], { isLimitedByStock }, [['1', '箱', 4]]],
+  [
+    'exceeds a stock that was rounded',
+    [line(1, '箱', 3.90002)],
+    { isLimitedByStock },
+    [['1', '箱', 4.00002]],
+  ],
   ['exceeds the stock', [line(1, '箱', 4)], { isLimitedByStock }, '[P1]出货数不能大于库存'],
   [
     'exceeds the stock if products may repeat',

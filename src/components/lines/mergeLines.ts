@@ -1,5 +1,5 @@
 import type { PricedLine } from '@/shared/documentTotals'
-import { roundTo6Digits, isSameValue } from '@/common/numbers'
+import { roundTo4Digits, roundTo6Digits, isSameValue } from '@/common/numbers'
 
 /** One of the units of a product that comes in several. */
 export interface GoodsUnit {
@@ -89,6 +89,13 @@ export function findUnitRatio({ ratio, unit, unit_list }: Partial<GoodsLine>): n
 /** Returns how many base units one of the line's unit holds, or 1 if that is unknown. */
 export const unitRatio = (line: Partial<GoodsLine>) => findUnitRatio(line) ?? 1
 
+/**
+ * Returns whether a quantity exceeds the stock of a line. The stock isn't exact if goods were sold in other units: 39.99998 pieces are
+ * 40.
+ */
+export const exceedsStock = ({ stock_count }: Partial<GoodsLine>, quantity: number) =>
+  roundTo4Digits(quantity - Number(stock_count)) > 0
+
 export interface MergeRules<Line extends GoodsLine = GoodsLine> {
   /** Label of the quantity, such as 出货数, for error messages. */
   quantityLabel: string
@@ -161,7 +168,7 @@ export function mergeLines<Line extends GoodsLine>(
 
     // A new line for the same product is checked against the stock together with each existing line.
     for (const formLine of increasedLine ? [increasedLine] : sameLines)
-      if (isLimitedByStock?.(formLine) && Number(formLine.stock_count) < increasedQuantity(formLine))
+      if (isLimitedByStock?.(formLine) && exceedsStock(formLine, increasedQuantity(formLine)))
         return `[${formLine.product_name}]${quantityLabel}不能大于库存`
 
     if (increasedLine) {
