@@ -144,6 +144,17 @@ test.each(taskKinds)('material counts whose purchase is entered after the comple
   expect(findCost(book, stand)).toBe(standCost(kind, 100))
 })
 
+test('material that is issued after the first products were received costs what it does on that day', () => {
+  const { startTask, planned, buyLeather, pick, make } = openLeatherWorkshop()
+  const task = startTask.workshopTask(planned({ quantity: 16 }))
+  buyLeather(100)
+  task.issue()
+  task.receive()
+  buyLeather(130)
+  pick(task.task_id, 1, 8)
+  expect(make('get_task_info', { task_id: task.task_id }).TaskInfo.amout).toBe('1870.00') // with 30 for the work
+})
+
 test('repaired goods cost what they did before and the repair, also if they are issued after their receipt', () => {
   const { make, begin, line, stand, step, buy, pay, accept, pick, book, warehouse_id, employee_id } =
     openWorkshop()
