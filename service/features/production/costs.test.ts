@@ -144,6 +144,17 @@ test.each(taskKinds)('material counts whose purchase is entered after the comple
   expect(findCost(book, stand)).toBe(standCost(kind, 100))
 })
 
+test('products contain the services that were bought for them, also with an invoice from a later day', () => {
+  const { startTask, planned, stock, typed, line, buy, pay, book, stand } = openLeatherWorkshop()
+  const fields = { product_name: '电镀', product_type: 5, unit: '次', category_id: typed('producttype') }
+  const product_id = stock('SaveProduct', fields).id
+  const task = startTask.workshopTask(planned({ product_id, unit: '次' }))
+  task.receive()
+  task.complete()
+  pay(buy(0, { date: '2026-03-20', product_data: [line(product_id, 8, { purchase_price: 100 })] }), 0)
+  expect(findCost(book, stand)).toBe(415)
+})
+
 test('material that is issued after the first products were received costs what it does on that day', () => {
   const { startTask, planned, buyLeather, pick, make } = openLeatherWorkshop()
   const task = startTask.workshopTask(planned({ quantity: 16 }))

@@ -96,11 +96,13 @@ export function calculateCosts(
 
   const costs: Cost[] = []
   let material_cost = former?.material_cost ?? (changes[0]?.isMade ? 0 : changes[0]?.cost) ?? 0
+  // Services aren't bought before they are sold. So before their first price they cost nothing, except as material.
+  if (isService && changes[0]?.day && !former)
+    costs.push({ day: '', position: startOfDay, sale_cost: 0, material_cost })
   for (const [index, { day, position, cost }] of changes.entries()) {
     const nextPaidCost = () => changes.slice(index).find(({ cost }) => cost)?.cost ?? 0
     const sale_cost = cost || nextPaidCost()
     const isFirstPriceOfDay = day !== changes[index - 1]?.day
-    // Services aren't bought before they are sold, so they cost nothing on the days before their first price.
     const isValidBefore = !index && !former && !isService
     if (isFirstPriceOfDay)
       costs.push({ day: isValidBefore ? '' : day, position: startOfDay, sale_cost, material_cost })
