@@ -180,14 +180,16 @@ test('repaired goods cost what they did before and the repair, also if they are 
   expect(findCost(book, stand)).toBe(45)
 })
 
-test('material that a customer has brought costs nothing, also if the company buys the same later', () => {
+test('material that came in without a price costs what is paid for it later', () => {
   const { startTask, planned, stock, head, buyLeather, book, stand, leather, line } = openLeatherWorkshop()
+  // Warehouse staff often can't see prices, so they enter none.
   stock('SaveInbound', { ...head, product_data: [line(leather, 8, { purchase_price: 0 })] })
   const task = startTask.workshopTask(planned())
   task.issue()
   task.receive()
-  buyLeather(100)
   expect(findCost(book, stand)).toBe(15)
+  buyLeather(100)
+  expect(findCost(book, stand)).toBe(415)
 })
 
 type LeatherWorkshop = ReturnType<typeof openLeatherWorkshop>

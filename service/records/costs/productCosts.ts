@@ -19,7 +19,7 @@ export interface Movement {
   position: number
   /** Change of the stock, in base units. */
   moved?: number
-  /** New price of a base unit, in yuan. Free goods, such as a customer's material, have the price 0. */
+  /** New price of a base unit, in yuan. */
   price?: number
   /** Quantity that was received at this price, in base units. It is 0 for a price that a user has entered for the product. */
   quantity?: number
@@ -80,14 +80,13 @@ export function calculateCosts(
     if (isDeletion) {
       const isCurrentPrice = changes.at(-1)?.position === position
       if (!isCurrentPrice) continue
-      const validPrices = movements.slice(0, index).filter((other) => other.price && other.until! > day)
+      const validPrices = movements.slice(0, index).filter((other) => other.until! > day)
       const paidPrice = validPrices.findLast((other) => !other.isProvisional)
       hasPaidPrice = !!paidPrice
       cost = (paidPrice ?? validPrices.at(-1))?.price ?? 0
     } else {
       const isIgnored = isProvisional && hasPaidPrice && !(isAverage && quantity)
-      const isFreeAddition = !price && cost
-      if (price === undefined || isIgnored || isFreeAddition) continue
+      if (!price || isIgnored) continue
       cost = hasAverage ? (formerStock * cost + quantity * price) / (formerStock + quantity) : price
       hasPaidPrice ||= !isProvisional
     }
@@ -95,18 +94,20 @@ export function calculateCosts(
   }
 
   const costs: Cost[] = []
-  let material_cost = former?.material_cost ?? (changes[0]?.isMade ? 0 : changes[0]?.cost) ?? 0
+  const nextCost = (index: number) => changes.slice(index).find(({ cost }) => cost)?.cost ?? 0
+  const nextPaidCost = (index: number) =>
+    changes.slice(index).find(({ cost, isMade }) => cost && !isMade)?.cost ?? 0
+  let material_cost = former?.material_cost ?? nextPaidCost(0)
   // Services aren't bought before they are sold. So before their first price they cost nothing, except as material.
   if (isService && changes[0]?.day && !former)
     costs.push({ day: '', position: startOfDay, sale_cost: 0, material_cost })
   for (const [index, { day, position, cost }] of changes.entries()) {
-    const nextPaidCost = () => changes.slice(index).find(({ cost }) => cost)?.cost ?? 0
-    const sale_cost = cost || nextPaidCost()
+    const sale_cost = cost || nextCost(index)
     const isFirstPriceOfDay = day !== changes[index - 1]?.day
     const isValidBefore = !index && !former && !isService
     if (isFirstPriceOfDay)
       costs.push({ day: isValidBefore ? '' : day, position: startOfDay, sale_cost, material_cost })
-    material_cost = cost
+    material_cost = cost || nextPaidCost(index)
     costs.push({ day, position, sale_cost, material_cost })
   }
   return costs.filter((each, index) => {
