@@ -43,7 +43,7 @@ export function updatePriceHistory(book: Book, kind: Kind, record: StoredRecord<
   return new Map(latestFirst.map(({ product, day }) => [product, day])) // earlier days replace later ones
 }
 
-/** Replaces the prices of one record in the price history. Returns the old and new prices if they differ. */
+/** Replaces the prices of one record in the price history. Returns the old and new prices that differ. */
 function replacePrices(book: Book, kind: Kind, record: StoredRecord<any>): Price[] {
   const { db } = book
   const { id, is_recyclebin, audit_status } = record
@@ -58,7 +58,9 @@ function replacePrices(book: Book, kind: Kind, record: StoredRecord<any>): Price
     `insert into prices (record, book, ${priceColumns}) values (@record, @book, @${priceColumns.replaceAll(', ', ', @')})`,
   )
   for (const price of after) insert.run({ ...price, record: id, book: book.id })
-  return [...before, ...after]
+  const findDifferent = (prices: Price[], others: Price[]) =>
+    prices.filter((price, index) => !isDeepStrictEqual(price, others[index]))
+  return [...findDifferent(before, after), ...findDifferent(after, before)]
 }
 
 /** When goods have moved. */

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { auditSetting, balance, periodLock, periodLockTypes, rightsFor, user } from '../../core'
 import { rebuildAll } from '../../core/rebuild'
+import { costTypes } from '../../../src/shared/settings'
 import type { Ask, Reply } from '../../testing'
 import { customField } from '../../records/masterData/customFields'
 import { product } from '../../records/goods/products'
@@ -463,6 +464,17 @@ test('the profit of a contract contains what the delivered goods have really cos
   deliver(4, { date: '2026-03-15' })
   expect(goodsCost()).toBe('72.00')
 })
+
+test.each(Object.values(costTypes))(
+  'contracts keep their costs if the company changes its settings (%i)',
+  (type) => {
+    const { id: contractId, ask, buy, pay, line, service } = openWithContract()
+    const goodsCost = () => service('GetContractProfitInfo', { contractId }).ContractProfitInfo.purchase_price
+    pay(buy(0, { product_data: [line(40, { purchase_price: 12 })] }), 0)
+    ask('UserService.SaveCompanyInfo', { sales_order_cost_type: type })
+    expect(goodsCost()).toBe('120.00')
+  },
+)
 
 test('a contract of an older version keeps the cost that a user has entered', () => {
   const { db, id: contractId, info, service } = openWithContract()

@@ -144,6 +144,28 @@ test.each(taskKinds)('material counts whose purchase is entered after the comple
   expect(findCost(book, stand)).toBe(standCost(kind, 100))
 })
 
+test('products contain the services that were bought for them, also with an invoice from a later day', () => {
+  const { startTask, planned, stock, typed, line, buy, pay, book, stand } = openLeatherWorkshop()
+  const fields = { product_name: '电镀', product_type: 5, unit: '次', category_id: typed('producttype') }
+  const product_id = stock('SaveProduct', fields).id
+  const task = startTask.workshopTask(planned({ product_id, unit: '次' }))
+  task.receive()
+  task.complete()
+  pay(buy(0, { date: '2026-03-20', product_data: [line(product_id, 8, { purchase_price: 100 })] }), 0)
+  expect(findCost(book, stand)).toBe(415)
+})
+
+test('material that is issued after the first products were received costs what it does on that day', () => {
+  const { startTask, planned, buyLeather, pick, make } = openLeatherWorkshop()
+  const task = startTask.workshopTask(planned({ quantity: 16 }))
+  buyLeather(100)
+  task.issue()
+  task.receive()
+  buyLeather(130)
+  pick(task.task_id, 1, 8)
+  expect(make('get_task_info', { task_id: task.task_id }).TaskInfo.amout).toBe('1870.00') // with 30 for the work
+})
+
 test('repaired goods cost what they did before and the repair, also if they are issued after their receipt', () => {
   const { make, begin, line, stand, step, buy, pay, accept, pick, book, warehouse_id, employee_id } =
     openWorkshop()
@@ -158,14 +180,16 @@ test('repaired goods cost what they did before and the repair, also if they are 
   expect(findCost(book, stand)).toBe(45)
 })
 
-test('material that a customer has brought costs nothing, also if the company buys the same later', () => {
+test('material that came in without a price costs what is paid for it later', () => {
   const { startTask, planned, stock, head, buyLeather, book, stand, leather, line } = openLeatherWorkshop()
+  // Warehouse staff often can't see prices, so they enter none.
   stock('SaveInbound', { ...head, product_data: [line(leather, 8, { purchase_price: 0 })] })
   const task = startTask.workshopTask(planned())
   task.issue()
   task.receive()
-  buyLeather(100)
   expect(findCost(book, stand)).toBe(15)
+  buyLeather(100)
+  expect(findCost(book, stand)).toBe(415)
 })
 
 type LeatherWorkshop = ReturnType<typeof openLeatherWorkshop>

@@ -426,6 +426,16 @@ test('cleared sales no longer change the average cost', () => {
   expect(findCost(book, pot)).toBe(9)
 })
 
+test('with average prices, an entered price counts for services and for goods that aren’t in stock', () => {
+  const { stock, typed, pot, book } = openShopWithCosts({ sales_order_cost_type: 2 })
+  const fields = { category_id: typed('producttype'), unit: '个', purchase_price: 5 }
+  const others = [{ product_name: '支架' }, { product_name: '安装', product_type: 5 }].map(
+    (more): number => stock('SaveProduct', { ...fields, ...more }).id,
+  )
+  for (const productId of [pot, ...others]) stock('SaveProduct', { productId, purchase_price: 9 })
+  expect([pot, ...others].map((id) => findCost(book, id))).toEqual([6, 9, 9])
+})
+
 test('other settings change what goods cost from then on, but not what was sold', () => {
   const { buy, pay, sell, receive, ask, line, costOf } = openShopWithCosts()
   pay(buy(0, { date: '2026-03-09', product_data: [line(40, { purchase_price: 12 })] }), 0)
@@ -484,6 +494,20 @@ test('emptying a price removes the entered one: the latest other price applies, 
   stock('RevokePurchase', { purchaseId: bought })
   expect(costs()).toEqual(['', 6])
   expect(findCost(book, pot)).toBe(0)
+})
+
+test('once a user has emptied the price of a product, that of an earlier inbound order counts', () => {
+  const { db, stock, typed, head, line, book } = openShop()
+  const fields = { product_name: '支架', category_id: typed('producttype'), unit: '个', purchase_price: 6 }
+  const productId = stock('SaveProduct', fields).id
+  stock('SaveInbound', { ...head, product_data: [line(5, { product_id: productId, purchase_price: 7 })] })
+  for (const [day, purchase_price] of [
+    ['2026-03-16', 8],
+    ['2026-03-17', ''],
+  ] as const)
+    openCompany(day, db).ask('StockService.SaveProduct', { productId, purchase_price })
+  const costs = ['2026-03-15', '2026-03-16', '2026-03-17'].map((day) => findCost(book, productId, { day }))
+  expect(costs).toEqual([6, 8, 7])
 })
 
 test("if purchases don't set prices, sales and the stock cost the latest purchase price, not the one entered since", () => {

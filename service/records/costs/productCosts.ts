@@ -19,7 +19,7 @@ export interface Movement {
   position: number
   /** Change of the stock, in base units. */
   moved?: number
-  /** New price of a base unit, in yuan. Free goods, such as a customer's material, have the price 0. */
+  /** New price of a base unit, in yuan. */
   price?: number
   /** Quantity that was received at this price, in base units. It is 0 for a price that a user has entered for the product. */
   quantity?: number
@@ -27,6 +27,8 @@ export interface Movement {
   isProvisional?: number
   /** 1 if the goods were produced or assembled. */
   isMade?: number
+  /** Day on which a user has deleted the price, or `noEnd`. */
+  until?: string
   /** 1 if a user has deleted the price with the same `position`. */
   isDeletion?: number
 }
@@ -52,7 +54,8 @@ interface Options {
  * Returns the costs of a product since each moment. Goes through its movements by their days, whenever they were entered.
  *
  * - **Latest price**: goods cost the last price before they leave the stock.
- * - **Average price**: each receipt changes the average price of the stock. All other goods come and go at this average.
+ * - **Average price**: each receipt changes the average price of the stock. All other goods come and go at this average. A price that a
+ *   user enters for the product only counts while none is in stock, and for services.
  * - **Sales** can also use prices that were entered later, because invoices often arrive after the sale. The first price of a day is
  *   valid from the beginning of this day, and the first price of the product for all days before. With average prices, sales are the last
  *   movements of their day. Returned goods have the cost of the original sale.
@@ -67,38 +70,44 @@ export function calculateCosts(
   const changes: (Movement & { cost: number })[] = []
   let cost = former?.material_cost ?? 0
   let hasPaidPrice = !!former
-  for (const movement of movements) {
-    const { position, moved = 0, price, quantity = 0, isProvisional, isDeletion } = movement
+  for (const [index, movement] of movements.entries()) {
+    const { day, position, moved = 0, price, quantity = 0, isProvisional, isDeletion } = movement
     const formerStock = Math.max(0, stock) // A negative stock was sold before its purchase was entered.
     stock += moved
+    // The average price of goods in stock only changes when others are received.
+    const hasAverage = isAverage && cost > 0 && formerStock > 0
+    if (hasAverage && !quantity) continue
     if (isDeletion) {
       const isCurrentPrice = changes.at(-1)?.position === position
       if (!isCurrentPrice) continue
-      cost = changes.findLast((other) => other.position !== position)?.cost ?? 0
-      hasPaidPrice = cost > 0
+      const validPrices = movements.slice(0, index).filter((other) => other.until! > day)
+      const paidPrice = validPrices.findLast((other) => !other.isProvisional)
+      hasPaidPrice = !!paidPrice
+      cost = (paidPrice ?? validPrices.at(-1))?.price ?? 0
     } else {
-      // A known average only changes when goods are received.
-      const isIgnored = isAverage ? !quantity && cost : isProvisional && hasPaidPrice
-      const isFreeAddition = !price && cost
-      if (price === undefined || isIgnored || isFreeAddition) continue
-      const isMixed = isAverage && cost
-      cost = isMixed ? (formerStock * cost + quantity * price) / (formerStock + quantity) : price
+      const isIgnored = isProvisional && hasPaidPrice && !(isAverage && quantity)
+      if (!price || isIgnored) continue
+      cost = hasAverage ? (formerStock * cost + quantity * price) / (formerStock + quantity) : price
       hasPaidPrice ||= !isProvisional
     }
     changes.push({ ...movement, cost })
   }
 
   const costs: Cost[] = []
-  let material_cost = former?.material_cost ?? (changes[0]?.isMade ? 0 : changes[0]?.cost) ?? 0
+  const nextCost = (index: number) => changes.slice(index).find(({ cost }) => cost)?.cost ?? 0
+  const nextPaidCost = (index: number) =>
+    changes.slice(index).find(({ cost, isMade }) => cost && !isMade)?.cost ?? 0
+  let material_cost = former?.material_cost ?? nextPaidCost(0)
+  // Services aren't bought before they are sold. So before their first price they cost nothing, except as material.
+  if (isService && changes[0]?.day && !former)
+    costs.push({ day: '', position: startOfDay, sale_cost: 0, material_cost })
   for (const [index, { day, position, cost }] of changes.entries()) {
-    const nextPaidCost = () => changes.slice(index).find(({ cost }) => cost)?.cost ?? 0
-    const sale_cost = cost || nextPaidCost()
+    const sale_cost = cost || nextCost(index)
     const isFirstPriceOfDay = day !== changes[index - 1]?.day
-    // Services aren't bought before they are sold, so they cost nothing on the days before their first price.
     const isValidBefore = !index && !former && !isService
     if (isFirstPriceOfDay)
       costs.push({ day: isValidBefore ? '' : day, position: startOfDay, sale_cost, material_cost })
-    material_cost = cost
+    material_cost = cost || nextPaidCost(index)
     costs.push({ day, position, sale_cost, material_cost })
   }
   return costs.filter((each, index) => {
@@ -112,7 +121,7 @@ export function calculateCosts(
  * default for new documents. Then it is ignored once a paid price is known.
  */
 const listPrices = (book: Book, productId: number, since: string) =>
-  book.query<Movement & { until: string }>(
+  book.query<Movement>(
     `select day, said as position, until, coalesce(each, price / ratio) as price, quantity, min(ratio),
        each is null or (record = product and @onlyPaid) as isProvisional,
        exists (select 1 from main.records made where made.id = record and made.kind in ('taskMove', 'assembly')) as isMade
@@ -155,9 +164,9 @@ function calculateFromRecords(
   const prices = listPrices(book, id, since)
   const deletions = prices
     .filter(({ until }) => until !== noEnd)
-    .map(({ until: day, position }) => ({ day, position, isDeletion: 1 }))
-  const others = isAverage ? listStockChanges(book, id, since) : deletions
-  return calculateCosts([...prices, ...others].toSorted(compareMoments), {
+    .map(({ until, position }) => ({ day: until!, position, isDeletion: 1 }))
+  const stockChanges = isAverage ? listStockChanges(book, id, since) : []
+  return calculateCosts([...prices, ...deletions, ...stockChanges].toSorted(compareMoments), {
     isAverage,
     isService: !isKeptInStock(product_type),
     stock: opening.reduce((sum, { count }) => sum + count, 0),

@@ -1,5 +1,6 @@
 import { orderStatuses } from '../../../src/shared/documents'
 import { type Book, defineCostUpdate, findPeriodLock } from '../../core'
+import { salesContract } from '../deals/contracts'
 import { type Document, sales } from '../deals/documents'
 import { soldCost } from '../deals/lineCosts'
 import { findAllSalesReturns } from '../deals/returnedSales'
@@ -23,3 +24,12 @@ function updateSoldCosts(document: Document, book: Book): void {
   if (!originalSale) for (const each of returns) updateSoldCosts(each, book)
 }
 defineCostUpdate(sales, updateSoldCosts)
+
+// The goods of a contract have the cost of the day on which it was signed, until they are delivered.
+defineCostUpdate(salesContract, (contract, book) => {
+  const product_list = contract.product_list.map((line) =>
+    line.cost_said ? line : { ...line, cost: soldCost(book, contract, line) },
+  )
+  if (findPeriodLock(book, salesContract, contract)) return
+  book.patch(salesContract, contract.id, { product_list }, { keepsRevision: true })
+})

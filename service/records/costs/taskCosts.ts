@@ -84,13 +84,18 @@ const sumValues = (moves: MovedLine[]) => sumWithoutReturns(moves, ({ quantity, 
 
 /**
  * Returns what one unit of a material costs in a task, in yuan: the price that a user has entered for the task, or else the cost
- * price of the product at its `issue`, or now if it wasn't issued. `moves` are all movements of the task. A material that was
- * issued after the first receipt of products has the cost price from before that receipt.
+ * price of the product at its `issue`, or now if it wasn't issued. `moves` are all movements of the task.
+ *
+ * Products can't contain what came after them. So planned material costs what it did before the first receipt of products. Goods that
+ * the task also makes, such as repaired ones, cost what they did before their own first receipt.
  */
 function materialPrice(book: Book, line: TaskMaterial, moves: TaskMove[], issue?: TaskMove): number {
   const { product_id, ratio, purchase_price: plannedPrice, has_entered_price } = line
   if (has_entered_price) return plannedPrice
-  const last = moves.find((move) => move === issue || flowDetails(move).role !== 'material')
+  const endsUse = (move: TaskMove) =>
+    flowDetails(move).role !== 'material' &&
+    (!issue || move.lines.some((made) => made.product_id === product_id))
+  const last = moves.find((move) => move === issue || endsUse(move))
   const cost = findMaterialCost(book, product_id, last && { day: last.date, record: last.id })
   return round(cost * (ratio || 1), 8) || plannedPrice
 }

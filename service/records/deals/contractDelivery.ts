@@ -7,7 +7,6 @@ import { unitPrices } from '../goods/productReply'
 import { product } from '../goods/products'
 import type { Contract, ContractLine } from './contracts'
 import { type Document, sales } from './documents'
-import { soldCost } from './lineCosts'
 import type { TradeSide } from './tradeSides'
 
 // An order may deliver a contract, as a whole or in part. The order moves the goods; the money is booked for the contract.
@@ -36,20 +35,20 @@ export const isDelivered = (delivery: Document) =>
 
 /**
  * Returns the cost of one unit of each line in a sales contract, by the ids of the lines. Delivered goods have the cost of their orders.
- * The others have the cost of the day on which the contract was signed. A cost that a user has entered is valid for the whole line.
+ * The others have the stored cost, which is that of the day on which the contract was signed. A cost that a user has entered is valid for
+ * the whole line.
  */
 export function contractLineCosts(book: Book, contract: Contract): Map<number, number> {
   const deliveredLines = listDeliveries(book.withHiddenRecords, { kind: sales }, contract)
     .filter(isDelivered)
     .flatMap(({ product_list }) => product_list)
   return new Map(
-    contract.product_list.map((line) => {
-      if (line.cost_said) return [line.id, line.cost]
-      const agreedCost = soldCost(book, contract, line)
+    contract.product_list.map(({ id, cost: agreedCost, cost_said, quantity: agreedQuantity }) => {
+      if (cost_said) return [id, agreedCost]
       const difference = deliveredLines
-        .filter(({ contract_product_id }) => contract_product_id === line.id)
+        .filter(({ contract_product_id }) => contract_product_id === id)
         .reduce((sum, { cost, quantity }) => sum + (cost - agreedCost) * quantity, 0)
-      return [line.id, round(agreedCost + difference / (line.quantity || 1), 8)]
+      return [id, round(agreedCost + difference / (agreedQuantity || 1), 8)]
     }),
   )
 }

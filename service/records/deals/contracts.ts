@@ -21,6 +21,7 @@ import { deriveInvoicedAmount, invoiceFields, invoiceEffects } from '../money/in
 import { calculateLineCommissions } from './commissions'
 import { contractEffects, contractFlows } from './contractLedgers'
 import { dealFields, summarizeLines, dealLineFields } from './documents'
+import { soldCost } from './lineCosts'
 import { profitLinkEffects } from './profitLinks'
 import { purchaseListEffects } from './purchaseBills'
 
@@ -74,8 +75,8 @@ function defineContractKind(side: 'sales' | 'purchase', title: string, approvalC
   const name = `${side}Contract`
   const invoiceSide = isSale ? 'income' : 'expenditure'
 
-  /** Sets the commissions of a line of a sales contract, and keeps a cost that a user has entered. Purchases don't have them. */
-  function addCommissions(
+  /** Sets the cost and the commissions of a line of a sales contract. Purchases don't have them. */
+  function addCostAndCommissions(
     book: Book,
     contract: Contract,
     line: ContractLine,
@@ -84,7 +85,7 @@ function defineContractKind(side: 'sales' | 'purchase', title: string, approvalC
     if (!isSale) return line
     const { product_id, unit, quantity, amount } = line
     const cost_said = hasNewGoods ? 0 : line.cost_said
-    const cost = cost_said ? line.cost : 0 // otherwise see `contractLineCosts`
+    const cost = cost_said ? line.cost : soldCost(book, contract, hasNewGoods ? { ...line, cost: 0 } : line)
     const { employee_id: sales_employee_id, employee_name: sales_employee_name } = contract
     const goods = [product_id, unit, quantity, amount].join(' ')
     const commissionBasis = `${goods} ${sales_employee_id}`
@@ -140,7 +141,7 @@ function defineContractKind(side: 'sales' | 'purchase', title: string, approvalC
         const lineWithTotals = { ...line, ...calculateLineTotals('sales', toPricedLine(line)) }
         // While its product and unit stay the same, a stored line is still the same object.
         const hasNewGoods = line !== contract.product_list[index]
-        return addCommissions(book, contract, lineWithTotals, { hasNewGoods })
+        return addCostAndCommissions(book, contract, lineWithTotals, { hasNewGoods })
       })
       const sums = calculateDocumentTotals(product_list.map(toPricedLine), { discount })
       const isEntered = contract_amount_type === contractAmountTypes.entered

@@ -126,18 +126,16 @@ export const priceMode = (book: Book) =>
  * - `price`: the price of one unit of the line, in yuan. `cost`: what was paid for it, if that is less.
  * - `each` in the result: what one base unit has cost. All lines with the product share one, also those that were free.
  * - `shown` in the result: 1 if the price also becomes the purchase price of the product.
- * - `includesFree`: free goods have a price, too. It is 0.
  */
 export function toPriceEntries(
   record: { id: number; date: string; price_mode: number },
   goods: { product_id: number; quantity: number; ratio: number; price: number; cost?: number }[],
-  { includesFree = false } = {},
 ): Price[] {
   const lines = goods.filter(({ quantity, ratio }) => quantity > 0 && ratio > 0)
   const sumOf = (product: number, measure: (line: (typeof lines)[number]) => number) =>
     lines.reduce((sum, line) => (line.product_id === product ? sum + measure(line) : sum), 0)
   const entries = lines
-    .filter(({ price }) => price > 0 || includesFree)
+    .filter(({ price }) => price > 0)
     .map(({ product_id: product, ratio, price }) => {
       const quantity = sumOf(product, quantityInBaseUnit)
       return {
@@ -154,7 +152,7 @@ export function toPriceEntries(
     })
   // If several lines have the same product and unit, the price of the last one is shown.
   const byUnit = new Map(entries.map((entry) => [`${entry.product} ${entry.ratio}`, entry]))
-  return [...byUnit.values()].filter(({ each }) => each > 0 || includesFree)
+  return [...byUnit.values()].filter(({ each }) => each > 0)
 }
 
 /**

@@ -109,7 +109,6 @@ export const stockStep = defineKind(
               ratio: 1,
               price: line.amount / count,
             })),
-            { includesFree: true }, // such as material that a customer brings himself
           ).map((entry) => ({ ...entry, price: entry.each!, each: null }))
         : [],
     effects: ({ flow, warehouse_id, is_order_open, lines }) =>
