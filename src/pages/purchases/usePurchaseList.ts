@@ -41,10 +41,9 @@ export interface PurchaseListLine {
  * - `status()` returns which goods to load: a code from `purchaseLineStatuses`.
  * - `options`: further options for `usePagedList`.
  * Result:
- * - `list`: the list for `<PagedList>`
+ * - `list`: the list for `<PagedList>`. Call `list.load()` after a filter or the search text has changed.
  * - `menus` and `selectedOptions`: the filter menus, and the values selected in them
  * - `search.keyword`: the search text
- * - `reload()`: call it after a filter or the search text has changed.
  */
 export function usePurchaseList(status: () => number, options: Partial<ListOptions<PurchaseListLine>> = {}) {
   const selectedOptions = reactive<Record<string, number | string>>({})
@@ -85,7 +84,7 @@ export function usePurchaseList(status: () => number, options: Partial<ListOptio
   void addOptions(0, customers, { listField: 'CustomerList', nameField: 'customer_name' })
   void addOptions(1, employees, { listField: 'EmployeeList', nameField: 'real_name' })
   void addOptions(2, departments, { listField: 'DepartmentList', nameField: 'department_name' })
-  return { selectedOptions, search, menus, list, reload: () => list.load({ overlay: true }) }
+  return { selectedOptions, search, menus, list }
 }
 
 /** Returns how much of a line is left to buy, in its unit. */
