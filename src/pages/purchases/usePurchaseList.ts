@@ -1,5 +1,5 @@
 import { reactive, ref } from 'vue'
-import { callService, type Reply } from '@/common/serviceClient'
+import { callService, type Reply, silent } from '@/common/serviceClient'
 import { EmployeeServiceUrl, FinanceServiceUrl, StockServiceUrl } from '@/shared/services'
 import { filterRequestFields, filterMenu } from '@/components/filters/filterMenu'
 import { type ListOptions, usePagedList } from '@/components/pagedList/usePagedList'
@@ -77,7 +77,6 @@ export function usePurchaseList(status: () => number, options: Partial<ListOptio
     group!.options.push(...records.map((record) => ({ value: record.id, label: record[nameField] })))
   }
   const firstPage = { pageSize: 100, pageIndex: 1 }
-  const silent = { refused: 'silent', failed: 'silent' } as const
   const customers = callService(FinanceServiceUrl, 'GetCustomerList', { ...firstPage, add_type: '' }, silent)
   const employees = callService(EmployeeServiceUrl, 'GetEmployeeList', firstPage)
   const departments = callService(EmployeeServiceUrl, 'GetDepartmentList', firstPage, silent)
