@@ -51,7 +51,7 @@ import { deliveryStatusFilter, toContractReply, getContractSide } from '../../re
 import { hideAllAmounts, hideRowAmounts } from '../../records/deals/documentReply'
 import { listDealMoney } from '../../records/deals/dealMoney'
 import { type TradeSide, tradeSides } from '../../records/deals/tradeSides'
-import { product } from '../../records/goods/products'
+import { getProduct } from '../../records/goods/products'
 import { isKeptInStock } from '../../records/goods/stockLedger'
 import { unitDecimalsLookup } from '../../records/goods/unitDecimals'
 import { payContract } from './payment'
@@ -161,7 +161,7 @@ function toLineReplies(context: Context, side: TradeSide, contract: Contract, li
   const salesCosts = canSeeSalesCosts ? contractLineCosts(book, contract) : undefined
   return lines.map(({ cost, cost_said: _, measured: __, reckoned: ___, ...line }) => {
     const { sale_price: priceWithoutTax, tax_rate: taxPercent } = line
-    const lineProduct = book.withHiddenRecords.get(product, line.product_id, { includeDeleted: true })
+    const lineProduct = getProduct(book, line.product_id)
     const quantityInStock = isKeptInStock(line.product_type)
       ? balance(book.withHiddenRecords, 'stock', { item: line.product_id }).quantity
       : 0

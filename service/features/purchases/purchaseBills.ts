@@ -1,7 +1,7 @@
 import { purchaseLineStatuses, purchaseSources } from '../../../src/shared/purchaseList'
 import { type Actions, type Context, actionWithRight, canOpen } from '../../actions'
 import { type RequestFields, allowedActions, balance, kinds, parseList, refuse, round } from '../../core'
-import { product } from '../../records/goods/products'
+import { getProduct } from '../../records/goods/products'
 import { priceVisibility } from '../../records/goods/productReply'
 import { isKeptInStock } from '../../records/goods/stockLedger'
 import { unitDecimalsLookup } from '../../records/goods/unitDecimals'
@@ -53,7 +53,7 @@ function toBillReplies(context: Context, purchaseListLines: PurchaseBill[]) {
     const { measured: _, to_buy, ...shownFields } = line
     const progress = purchaseProgress(line)
     const purchase = purchasesByLine.get(line.id)
-    const lineProduct = book.withHiddenRecords.get(product, line.product_id, { includeDeleted: true })
+    const lineProduct = getProduct(book, line.product_id)
     const quantityInStock = isKeptInStock(line.product_type)
       ? balance(book.withHiddenRecords, 'stock', { item: line.product_id }).quantity
       : 0

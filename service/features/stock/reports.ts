@@ -15,7 +15,7 @@ import {
 } from '../../core'
 import { costSql } from '../../records/goods/costs'
 import { categorySubtreeIds } from '../../records/goods/productCategories'
-import { type Product, product, warehouse } from '../../records/goods/products'
+import { type Product, product, warehouse, getProduct } from '../../records/goods/products'
 import { productListOrder, stockSortOrder } from '../../records/goods/productLists'
 import { serialNumber } from '../../records/goods/serialNumbers'
 import { stockReportPriceVisibility, withPurchasePrice } from '../../records/goods/productReply'
@@ -225,7 +225,7 @@ function listStockMovements(fields: RequestFields, context: Context) {
   return {
     ProductList: rows.map((movement) => {
       const { item: productId, party: warehouseId, flow, quantity } = movement
-      const goods = book.withHiddenRecords.get(product, productId, { includeDeleted: true })
+      const goods = getProduct(book, productId)
       return {
         add_time: movement.add_time,
         ...sourceFields(context, movement),
