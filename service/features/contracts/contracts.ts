@@ -29,6 +29,7 @@ import {
   round,
   approvalTrail,
   formatAmount,
+  positiveId,
 } from '../../core'
 import type { Filter } from '../../core/query'
 import { omitUnavailableReferences } from '../../core/references'
@@ -104,7 +105,6 @@ const sortOrders: Record<number, '-add_time' | '-date' | '-last_modify_time'> = 
 function listContracts(fields: RequestFields, { book, hasRight }: Context) {
   const side = parseContractSide(fields.contract_type)
   const { kind, module } = side.contract
-  const positiveId = (id: string | undefined) => (Number(id) > 0 ? id : '')
   const query: Filter<typeof kind.shape> = {
     where: {
       ...deliveryStatusFilter(fields.deliver_status),

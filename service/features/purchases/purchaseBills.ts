@@ -1,6 +1,15 @@
 import { purchaseLineStatuses, purchaseSources } from '../../../src/shared/purchaseList'
 import { type Actions, type Context, actionWithRight, canOpen } from '../../actions'
-import { type RequestFields, allowedActions, balance, kinds, parseList, refuse, round } from '../../core'
+import {
+  type RequestFields,
+  allowedActions,
+  balance,
+  kinds,
+  parseList,
+  refuse,
+  round,
+  positiveId,
+} from '../../core'
 import { getProduct } from '../../records/goods/products'
 import { priceVisibility } from '../../records/goods/productReply'
 import { isKeptInStock } from '../../records/goods/stockLedger'
@@ -75,8 +84,6 @@ function toBillReplies(context: Context, purchaseListLines: PurchaseBill[]) {
 export const StockService = {
   GetPurchaseBillList: actionWithRight('stock_purchase_bill.show', (fields, context) => {
     const { payee_id, project_id, employee_id, department_id, status = '', keyword } = fields
-    // An empty criterion matches all lines.
-    const positiveId = (id?: string) => (Number(id) > 0 ? id : '')
     const { rows, count } = context.book.list(purchaseBill, {
       where: {
         payee_id: positiveId(payee_id),

@@ -12,6 +12,7 @@ import {
   parsePage,
   keywordCondition,
   formatAmount,
+  positiveId,
 } from '../../core'
 import { costSql } from '../../records/goods/costs'
 import { categorySubtreeIds } from '../../records/goods/productCategories'
@@ -48,7 +49,7 @@ const hiddenPrices = { sale_price: '', purchase_price: '' }
 /** Lists the stock of products, with its value at cost prices. */
 function stockBalance(fields: RequestFields, context: Context) {
   const { book, settings, hasRight } = context
-  const warehouseId = Number(fields.warehouse_id) > 0 ? Number(fields.warehouse_id) : undefined
+  const warehouseId = positiveId(fields.warehouse_id)
   const query = {
     where: {
       ...visibleGoods,
