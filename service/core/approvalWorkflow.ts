@@ -215,7 +215,7 @@ export function reassignPendingDecisions(book: Book): void {
 export function allowedActions(
   book: Book,
   kind: Kind,
-  record: BaseRecord,
+  record: StoredRecord<any>,
   hasRight: (right: Right) => boolean,
   module: ModuleKey | undefined = book.moduleOf(kind, record),
 ) {
@@ -230,7 +230,7 @@ export function allowedActions(
   const isWaiting = isPending(record) || !!approval?.correction
   // Once approved, records of some kinds can only be deleted after a revocation, and only be changed after one or by a correction.
   const isProtected = hasBeenApproved && hasRevocations(kind)
-  const isLocked = !!kind.lockReason?.(record as StoredRecord<any>, book.withHiddenRecords)
+  const isLocked = !!kind.lockReason?.(record, book.withHiddenRecords)
   const canChangeApproved = isProtected && !isWaiting && !approval.revocation && mayChange('edit')
   return {
     audit: toFlag(canDecide(approval, user)),
@@ -272,7 +272,7 @@ function addToDecisionList(
 export function updatePendingDecisions(
   book: Book,
   kind: Kind,
-  record: BaseRecord,
+  record: StoredRecord<any>,
   history?: ApprovalHistory,
 ): void {
   sql(book.db, 'delete from awaited where record = ?').run(record.id)
@@ -293,16 +293,16 @@ export function updatePendingDecisions(
 export function logAndNotify(
   book: Book,
   kind: Kind,
-  record: BaseRecord,
+  record: StoredRecord<any>,
   history?: ApprovalHistory,
   operation = '',
   options: Omit<NotificationOptions, 'outcome'> = {},
 ): void {
-  if (operation) logRecordOperation(book, kind, record as never, operation)
+  if (operation) logRecordOperation(book, kind, record, operation)
   // The message says so if the approval was revoked or reopened, or if a correction was rejected. Otherwise it says whether the
   // record is approved.
   const outcome = /^(撤销|变更|更正)/.test(operation) ? operation : ''
-  const approval = history && resolveApprovers(book.withHiddenRecords, kind, record as never, history)
+  const approval = history && resolveApprovers(book.withHiddenRecords, kind, record, history)
   if (kind.approvalCode)
     notifyAboutApproval(book.withHiddenRecords, kind, record, approval, { ...options, outcome })
 }

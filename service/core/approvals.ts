@@ -13,7 +13,7 @@ import type { Attachment } from './attachments'
 import type { Book } from './book'
 import { displayNameSql, user, isAdministrator } from './company'
 import { int, rows, text } from './fields'
-import { defineKind, jsonPath, type BaseRecord, type Kind } from './kind'
+import { defineKind, jsonPath, type BaseRecord, type Kind, type StoredRecord } from './kind'
 import { refuse } from './refusal'
 
 const approver = { user_id: int, user_name: text, audit_user_group_id: int }
@@ -428,17 +428,12 @@ export const canDecideRevocation = (approval: Approval | undefined, user: number
 export function pendingDecisions(
   book: Book,
   kind: Kind,
-  record: BaseRecord,
+  record: StoredRecord<any>,
   history: ApprovalHistory | undefined,
 ) {
   const awaitsApproval = isPending(record) || !!history?.correction
   if (!history || record.is_recyclebin || !(awaitsApproval || history.revocation)) return []
-  const { approvers, pendingApprovers, currentApprovers } = resolveApprovers(
-    book,
-    kind,
-    record as never,
-    history,
-  )
+  const { approvers, pendingApprovers, currentApprovers } = resolveApprovers(book, kind, record, history)
   if (awaitsApproval)
     return pendingApprovers.map(({ user_id }) => ({
       code: kind.approvalCode,

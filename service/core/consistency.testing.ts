@@ -27,6 +27,13 @@ export function seededRandom(seed: number) {
   }
 }
 
+/** Adds up one value of each row. Amounts in replies are texts. */
+export const sumBy = <Row>(rows: Row[], of: (row: Row) => unknown): number =>
+  rows.reduce((sum, row) => sum + Number(of(row)), 0)
+
+/** Matches a sum that may differ from `sum` by rounding errors of the computer. */
+export const closeToSum = (sum: number) => expect.closeTo(sum, 4)
+
 /**
  * Expects that all balances follow from the effects of the records in the book, and that the history of movements adds up to
  * them. There have to be at least `minBalances` of them. Checks the index of references and cached balances as well.

@@ -112,7 +112,7 @@ export { openDatabase } from './openDatabase'
 export { logOperation } from './operationLog'
 export { periodLock, periodLockTypes, findPeriodLock, requireNoPeriodLock } from './periodLocks'
 export { defineProductUpdate, endOfDay, updateProducts, type Moment, type Price } from './prices'
-export { parsePage, sortNumberOrder, type Criterion, type Range } from './query'
+export { parsePage, positiveId, sortNumberOrder, type Criterion, type Range } from './query'
 export { findReadIds, markAsRead } from './readReceipts'
 export { Refusal, refuse } from './refusal'
 export {

@@ -6,7 +6,7 @@ import type { Book } from './book'
 import { isAdministrator } from './company'
 import { sql } from './database'
 import { int, formatAmount, longText, text } from './fields'
-import { columnValue, defineKind, titleOf, type BaseRecord, type Kind } from './kind'
+import { columnValue, defineKind, titleOf, type BaseRecord, type Kind, type StoredRecord } from './kind'
 import { allRights, operationsOf, type Rights } from './rights'
 
 /** A message to one user. It's stored in the book that it's about. */
@@ -154,7 +154,7 @@ export interface NotificationOptions {
   /** What was done with a record after its approval, such as '撤销通过'. Without it, the message shows its status. */
   outcome?: string
   /** The correction that was rejected. The message describes it, so that the user can enter it again. */
-  rejectedCorrection?: BaseRecord
+  rejectedCorrection?: StoredRecord<any>
   /** The users who learn the outcome. By default the creator of the record. */
   recipients?: number[]
   /** The users whose turn it was before. They have been asked already. Leave it out if the record has changed since. */
@@ -213,7 +213,7 @@ function markSummariesRead(book: Book, reader_id: number): void {
 export function notifyAboutApproval(
   book: Book,
   kind: Kind,
-  record: BaseRecord,
+  record: StoredRecord<any>,
   approval: Approval | undefined,
   options: NotificationOptions = {},
 ): void {
@@ -267,7 +267,7 @@ export function notifyAboutApproval(
 }
 
 /** Returns the users who want to know when a record of this kind is approved, and who may see this one. */
-function findSubscribers(book: Book, kind: Kind, record: BaseRecord): number[] {
+function findSubscribers(book: Book, kind: Kind, record: StoredRecord<any>): number[] {
   if (!kind.subscription) return []
   const subscribers = book.query<{ id: number }>(
     "select id from records where book = @company and kind = 'user' and fields ->> @subscription = 1",
@@ -285,11 +285,11 @@ function findSubscribers(book: Book, kind: Kind, record: BaseRecord): number[] {
 function requestDecision(
   book: Book,
   kind: Kind,
-  record: BaseRecord,
+  record: StoredRecord<any>,
   approver: number,
   { isRevocation }: { isRevocation: boolean },
 ): void {
-  const { subject, text } = summarize(book, kind, record as never, approver)
+  const { subject, text } = summarize(book, kind, record, approver)
   const creator = companyUsers(book, [record.user_id])?.find(({ id }) => id === record.user_id)?.name
   const types = messageTypesByKind[kind.name]
   notify(book, approver, {
@@ -323,17 +323,17 @@ const listChangedNames = (approved: Record<string, unknown>, correction: Record<
 function sendOutcome(
   book: Book,
   kind: Kind,
-  record: BaseRecord,
+  record: StoredRecord<any>,
   recipient: number,
   { outcome, remark, rejectedCorrection }: NotificationOptions,
 ): void {
-  const { subject, text } = summarize(book, kind, (rejectedCorrection ?? record) as never, recipient)
+  const { subject, text } = summarize(book, kind, rejectedCorrection ?? record, recipient)
   const types = messageTypesByKind[kind.name]
   notify(book, recipient, {
     title: `${titleOf(kind, record)}${record.is_recyclebin ? '已删除' : outcome || approvalStatusText(record)}${subject}`,
     text: [
       ...text,
-      ...(rejectedCorrection ? listChangedNames(record as never, rejectedCorrection as never) : []),
+      ...(rejectedCorrection ? listChangedNames(record, rejectedCorrection) : []),
       `${record.is_recyclebin ? '删除人' : '审核人'}：${book.actor.user.name}`,
       ...(remark ? [`审核意见：${remark}`] : []),
     ],

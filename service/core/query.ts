@@ -16,6 +16,9 @@ export interface Range {
 /** A value, a list of possible values, or a range. Undefined and '' match everything. */
 export type Criterion = Scalar | Scalar[] | Range | undefined
 
+/** Returns an id or a code from a request as a criterion. The app sends 0 or -1 for "all": then it is undefined. */
+export const positiveId = (id: string | undefined) => (Number(id) > 0 ? Number(id) : undefined)
+
 /** A field by which records can be filtered and sorted. */
 type QueryField<S extends Shape> = keyof Values<S> | keyof BaseRecord
 

@@ -1,7 +1,7 @@
 import { ref } from 'vue'
 import { onOtherWindowChange, storage } from '@/shell/storage'
 import { getTodayStartDate } from './dates'
-import { type CallOptions, type Fields, callService } from './serviceClient'
+import { type CallOptions, type Fields, callService, silent } from './serviceClient'
 import { CategoryServiceUrl, UserServiceUrl } from '@/shared/services'
 import { categoryStatuses } from '@/shared/categoryTypes'
 
@@ -109,19 +109,14 @@ export async function loadCompanyOptions() {
 
 /** Loads the company profile, stores it for `companyProfile()`, and returns it. Returns undefined if that fails. */
 export async function loadCompanyProfile() {
-  const reply = await callService(
-    UserServiceUrl,
-    'GetCompanyVipInfo',
-    {},
-    { refused: 'silent', failed: 'silent' },
-  )
+  const reply = await callService(UserServiceUrl, 'GetCompanyVipInfo', {}, silent)
   if (reply) storage.set('vip_info', reply.VipInfo)
   return reply?.VipInfo as CompanyProfile | undefined
 }
 
 /** Loads the settings of the book and stores them for `bookSettings()`. */
 export async function loadBookSettings() {
-  const reply = await callService(UserServiceUrl, 'GetBookInfo', {}, { refused: 'silent', failed: 'silent' })
+  const reply = await callService(UserServiceUrl, 'GetBookInfo', {}, silent)
   if (!reply) return
   storage.set('customDataInfo', reply.BookInfo)
   notifySettingsReaders()
@@ -137,12 +132,7 @@ export const loadFormSettings = () =>
  */
 export async function loadHomeSummary(options: SummaryOptions = {}): Promise<HomeSummary | undefined> {
   const day = getTodayStartDate()
-  const reply = await callService(
-    UserServiceUrl,
-    'GetStatisticSummary',
-    {},
-    { refused: 'silent', failed: 'silent', ...options },
-  )
+  const reply = await callService(UserServiceUrl, 'GetStatisticSummary', {}, { ...silent, ...options })
   if (!reply) return
   const summary = { ...reply.StatisticSummary, day }
   storage.set('StatisticSummary', summary)
@@ -164,7 +154,6 @@ export const cachedCategories = (type: CachedCategories): CategoryItem[] => stor
  * contains further request fields: `{ status: categoryStatuses.shown }` leaves out hidden ones.
  */
 export async function fetchCategories(category_type: string, filter: Fields = {}) {
-  const silent = { refused: 'silent', failed: 'silent' } as const
   const reply = await callService(CategoryServiceUrl, 'GetCategoryList', { category_type, ...filter }, silent)
   return reply ? ((reply.CategoryList || []) as Record<string, any>[]) : undefined
 }

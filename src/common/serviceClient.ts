@@ -127,6 +127,9 @@ export interface CallOptions {
   failed?: 'toast' | 'silent' | (string & {}) | ((error: RequestError) => void)
 }
 
+/** Options for a call that shows no message, whether the service refuses or can't be reached. */
+export const silent = { refused: 'silent', failed: 'silent' } as const
+
 /** Number of requests that have brought no valid reply since the app was started. A refusal is a valid reply. */
 export let failedRequestCount = 0
 

@@ -2,7 +2,7 @@ import { monthRange } from '../../../src/shared/calendar'
 import { employeeStatuses } from '../../../src/shared/staff'
 import { punchStatuses, punchReadStates } from '../../../src/shared/office'
 import { type Actions, actionWithRight } from '../../actions'
-import { type Book, type RequestFields, type Right, markAsRead, findReadIds } from '../../core'
+import { type Book, type RequestFields, type Right, markAsRead, findReadIds, positiveId } from '../../core'
 import { type Punch, punch } from '../../records/office/attendance'
 
 /** One menu entry lists all punches, another one those of an employee. */
@@ -54,17 +54,15 @@ const isReadByCode: Record<string, boolean> = {
   [punchReadStates.read]: true,
 }
 
-const positiveOrUndefined = (text: string | undefined) => (Number(text) > 0 ? text : undefined)
-
 export const EmployeeService = {
   /** With `is_employee` 1: the month of one employee. */
   GetFieldPunchList: actionWithRight(punchListRights, (fields, { book }) => {
     const isEmployeeMonth = fields.is_employee === '1'
     const date = parsePeriod(fields)
     const isSingleDay = !!date.from && date.from === date.to
-    const where = { employee_id: positiveOrUndefined(fields.employee_id), date }
+    const where = { employee_id: positiveId(fields.employee_id), date }
     const { rows, count } = book.list(punch, {
-      where: { ...where, status_int: positiveOrUndefined(fields.status) },
+      where: { ...where, status_int: positiveId(fields.status) },
       isRead: isReadByCode[fields.is_read ?? ''],
       order: '-date',
       page: fields,

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { auditSetting, dryRun } from '../../core'
-import { seededRandom, runRandomSteps } from '../../core/consistency.testing'
+import { closeToSum, seededRandom, sumBy, runRandomSteps } from '../../core/consistency.testing'
 import type { Reply } from '../../testing'
 import { counterparty } from '../../records/masterData/counterparties'
 import { department, employee } from '../../records/masterData/staff'
@@ -15,9 +15,6 @@ import { openShop } from '../trade/shop.testing'
 
 const sides = Object.values(tradeSides)
 const capitalize = (name: string) => name[0]!.toUpperCase() + name.slice(1)
-const closeToSum = (sum: number) => expect.closeTo(sum, 4)
-const sumBy = <Row>(rows: Row[], of: (row: Row) => unknown) =>
-  rows.reduce((sum, row) => sum + Number(of(row)), 0)
 
 /** A shop with two partners; whatever names the department needs approval. */
 function openContracts(seed: number) {

@@ -29,6 +29,7 @@ import {
   round,
   approvalTrail,
   formatAmount,
+  positiveId,
 } from '../../core'
 import type { Filter } from '../../core/query'
 import { omitUnavailableReferences } from '../../core/references'
@@ -51,7 +52,7 @@ import { deliveryStatusFilter, toContractReply, getContractSide } from '../../re
 import { hideAllAmounts, hideRowAmounts } from '../../records/deals/documentReply'
 import { listDealMoney } from '../../records/deals/dealMoney'
 import { type TradeSide, tradeSides } from '../../records/deals/tradeSides'
-import { product } from '../../records/goods/products'
+import { getProduct } from '../../records/goods/products'
 import { isKeptInStock } from '../../records/goods/stockLedger'
 import { unitDecimalsLookup } from '../../records/goods/unitDecimals'
 import { payContract } from './payment'
@@ -104,7 +105,6 @@ const sortOrders: Record<number, '-add_time' | '-date' | '-last_modify_time'> = 
 function listContracts(fields: RequestFields, { book, hasRight }: Context) {
   const side = parseContractSide(fields.contract_type)
   const { kind, module } = side.contract
-  const positiveId = (id: string | undefined) => (Number(id) > 0 ? id : '')
   const query: Filter<typeof kind.shape> = {
     where: {
       ...deliveryStatusFilter(fields.deliver_status),
@@ -161,7 +161,7 @@ function toLineReplies(context: Context, side: TradeSide, contract: Contract, li
   const salesCosts = canSeeSalesCosts ? contractLineCosts(book, contract) : undefined
   return lines.map(({ cost, cost_said: _, measured: __, reckoned: ___, ...line }) => {
     const { sale_price: priceWithoutTax, tax_rate: taxPercent } = line
-    const lineProduct = book.withHiddenRecords.get(product, line.product_id, { includeDeleted: true })
+    const lineProduct = getProduct(book, line.product_id)
     const quantityInStock = isKeptInStock(line.product_type)
       ? balance(book.withHiddenRecords, 'stock', { item: line.product_id }).quantity
       : 0

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { auditSetting, kinds } from '../../core'
-import { seededRandom, runRandomSteps } from '../../core/consistency.testing'
+import { closeToSum, seededRandom, sumBy, runRandomSteps } from '../../core/consistency.testing'
 import type { Reply } from '../../testing'
 import { category } from '../../records/masterData/categories'
 import { counterparty } from '../../records/masterData/counterparties'
@@ -13,9 +13,6 @@ import { openShop } from '../trade/shop.testing'
 // amounts to be invoiced have to match the records.
 
 const types = [1, 2] as const
-const closeToSum = (sum: number) => expect.closeTo(sum, 4)
-const sumBy = <Row>(rows: Row[], of: (row: Row) => unknown) =>
-  rows.reduce((sum, row) => sum + Number(of(row)), 0)
 
 /** Opens a shop with two counterparties. Records of one department need approval. */
 function openInvoices(seed: number) {

@@ -17,6 +17,7 @@ import {
   refuse,
   toReply,
   formatAmount,
+  positiveId,
 } from '../../core'
 import {
   createCustomFieldFormatter,
@@ -107,12 +108,11 @@ function listInvoices(fields: RequestFields, context: Context) {
   const { book } = context
   const { start_time: from, end_time: to, category_id, payee_id } = fields
   const { rows, count } = book.list(invoice, {
-    // Empty criteria match everything.
     where: {
       invoice_type: parseInvoiceType(fields),
       status: fields.status === String(preInvoice) ? preInvoice : [issued, offset],
-      payee_id: Number(payee_id) > 0 ? payee_id : '',
-      category_id: Number(category_id) > 0 ? category_id : '',
+      payee_id: positiveId(payee_id),
+      category_id: positiveId(category_id),
       date: { from, to },
     },
     keyword: fields.keyword,

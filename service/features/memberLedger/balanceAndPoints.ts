@@ -14,6 +14,7 @@ import {
   refuse,
   toReply,
   formatAmount,
+  positiveId,
 } from '../../core'
 import {
   type BalanceEntry,
@@ -57,8 +58,7 @@ function entryQuery(fields: RequestFields, flows?: number[]) {
       audit_status: [auditStatuses.pending, auditStatuses.approved],
       payee_id: fields.payee_id,
       flow_type: flows?.filter((flow) => !requestedFlow || flow === requestedFlow) ?? requestedFlow,
-      // The app sends -1 as long as the shops aren't loaded.
-      project_id: Number(fields.project_id) > 0 ? fields.project_id : undefined,
+      project_id: positiveId(fields.project_id),
       date: { from: fields.start_time, to: fields.end_time },
       add_time: { from: fields.start_time1, to: fields.end_time1 },
     },

@@ -15,7 +15,7 @@ import {
 } from '../../core'
 import { findOrCreateDefaultCategory } from '../../records/goods/productCategories'
 import { productListOrder } from '../../records/goods/productLists'
-import { type Product, product, unit } from '../../records/goods/products'
+import { type Product, product, unit, getProduct } from '../../records/goods/products'
 import {
   numbersToTexts,
   toAssemblyPartRows,
@@ -80,7 +80,7 @@ function listRemainingUses({ payee_id, keyword, ...page }: RequestFields, contex
   const decimalsOf = unitDecimalsLookup(book)
   return {
     rows: lines.slice(offset, offset + size).map(({ ownedPackage, ...line }) => {
-      const lineProduct = book.withHiddenRecords.get(product, line.product_id, { includeDeleted: true })
+      const lineProduct = getProduct(book, line.product_id)
       const { purchase_price, attach_list } = hidePrices(withPurchasePrice(book, lineProduct), context)
       return {
         id: ownedPackage.id,

@@ -2,7 +2,7 @@ import { moveDirections } from '../../../src/shared/production'
 import { type Actions, type Context, actionWithRight, addOrEditRight, viewAction } from '../../actions'
 import { type Book, type Kind, type RequestFields, parseList, refuse, round, formatAmount } from '../../core'
 import { findProductUnit } from '../../records/goods/goodsLines'
-import { product } from '../../records/goods/products'
+import { getProduct } from '../../records/goods/products'
 import { numbersToTexts, hidePrices, unitPrices } from '../../records/goods/productReply'
 import { creatorName } from '../../records/office/users'
 import {
@@ -132,7 +132,7 @@ function toQuickTaskReply(task: QuickTask, context: Context) {
 
 /** Returns the sales price of a line's unit. Empty if the user can't see it. */
 function salePrice(context: Context, { product_id, unit }: QuickProduct) {
-  const record = context.book.withHiddenRecords.get(product, product_id, { includeDeleted: true })
+  const record = getProduct(context.book, product_id)
   const { unitIndex = 0, ratio = 1 } = findProductUnit(record, unit) ?? {}
   return numbersToTexts(unitPrices(hidePrices(record, context), unitIndex, ratio)).sale_price
 }

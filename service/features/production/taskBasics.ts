@@ -7,7 +7,7 @@ import {
   type Book,
   type Kind,
   type RequestFields,
-  type BaseRecord,
+  type StoredRecord,
   allowedActions,
   attachments,
   parseList,
@@ -131,7 +131,7 @@ export function allowedTaskActions(context: Context, kind: TaskKind, task: Task)
  * - void: the record can only be deleted.
  * - any other state: neither.
  */
-export function allowedTaskRecordActions({ book, hasRight }: Context, kind: Kind, record: BaseRecord) {
+export function allowedTaskRecordActions({ book, hasRight }: Context, kind: Kind, record: StoredRecord<any>) {
   const can = allowedActions(book, kind, record, hasRight)
   const parent = book.parentOrSelf(kind, record)
   const visibleTask = book.find(parent.kind, parent.record.id) as Task | undefined

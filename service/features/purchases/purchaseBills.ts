@@ -1,7 +1,16 @@
 import { purchaseLineStatuses, purchaseSources } from '../../../src/shared/purchaseList'
 import { type Actions, type Context, actionWithRight, canOpen } from '../../actions'
-import { type RequestFields, allowedActions, balance, kinds, parseList, refuse, round } from '../../core'
-import { product } from '../../records/goods/products'
+import {
+  type RequestFields,
+  allowedActions,
+  balance,
+  kinds,
+  parseList,
+  refuse,
+  round,
+  positiveId,
+} from '../../core'
+import { getProduct } from '../../records/goods/products'
 import { priceVisibility } from '../../records/goods/productReply'
 import { isKeptInStock } from '../../records/goods/stockLedger'
 import { unitDecimalsLookup } from '../../records/goods/unitDecimals'
@@ -53,7 +62,7 @@ function toBillReplies(context: Context, purchaseListLines: PurchaseBill[]) {
     const { measured: _, to_buy, ...shownFields } = line
     const progress = purchaseProgress(line)
     const purchase = purchasesByLine.get(line.id)
-    const lineProduct = book.withHiddenRecords.get(product, line.product_id, { includeDeleted: true })
+    const lineProduct = getProduct(book, line.product_id)
     const quantityInStock = isKeptInStock(line.product_type)
       ? balance(book.withHiddenRecords, 'stock', { item: line.product_id }).quantity
       : 0
@@ -75,8 +84,6 @@ function toBillReplies(context: Context, purchaseListLines: PurchaseBill[]) {
 export const StockService = {
   GetPurchaseBillList: actionWithRight('stock_purchase_bill.show', (fields, context) => {
     const { payee_id, project_id, employee_id, department_id, status = '', keyword } = fields
-    // An empty criterion matches all lines.
-    const positiveId = (id?: string) => (Number(id) > 0 ? id : '')
     const { rows, count } = context.book.list(purchaseBill, {
       where: {
         payee_id: positiveId(payee_id),

@@ -1,8 +1,9 @@
 import { billRelationTypes } from '../../../src/shared/bills'
-import { pseudoAccountIds } from '../../../src/shared/accounts'
 import { type Actions, type Context, actionWithRight } from '../../actions'
 import { type RequestFields, type Right, refuse, formatAmount } from '../../core'
 import { offsetAdvances } from '../../records/money/advanceSides'
+import { advanceTypes } from '../../records/money/advances'
+import { settlementSides } from '../../records/money/billSettlement'
 import { billSides } from '../../records/money/bills'
 import { sortOwnerFirst } from '../../records/money/offsetOwner'
 import { canSeeBalance, counterpartyBalance } from '../../records/money/counterpartyBalances'
@@ -54,42 +55,25 @@ const categoryFields = (fields: RequestFields, side: 'income' | 'expenditure') =
   category_name2: fields[`${side}_category_name2`],
 })
 
+/** Creates the handler of an offset in which an advance pays debts of its counterparty. */
+const payDebtsFromAdvance = (side: 'income' | 'expenditure') => (fields: RequestFields, context: Context) => {
+  const account = { paytype_id: settlementSides[side].advance.account, advance_type: advanceTypes.goods }
+  const bill = { ...toBillFields(fields), ...account }
+  return { id: settleDebts(context, billSides[side], bill, parseDebts(fields)).id }
+}
+
 export const FinanceService = {
   PreReceivable_HG_Receivable: actionWithTwoRights(
     'prereceivable_list.add',
     'receivable_list.add',
-    (fields, context) => {
-      const account = {
-        paytype_id: pseudoAccountIds.advanceReceived,
-        paytype_name: '预收账户',
-        advance_type: 0, // the save turns this into an advance for goods
-      }
-      return {
-        id: settleDebts(
-          context,
-          billSides.income,
-          { ...toBillFields(fields), ...account },
-          parseDebts(fields),
-        ).id,
-      }
-    },
+    payDebtsFromAdvance('income'),
   ),
 
-  PrePayable_HG_Payable: actionWithTwoRights('prepayable_list.add', 'payable_list.add', (fields, context) => {
-    const account = {
-      paytype_id: pseudoAccountIds.advancePaid,
-      paytype_name: '预付账户',
-      advance_type: 0, // the save turns this into an advance for goods
-    }
-    return {
-      id: settleDebts(
-        context,
-        billSides.expenditure,
-        { ...toBillFields(fields), ...account },
-        parseDebts(fields),
-      ).id,
-    }
-  }),
+  PrePayable_HG_Payable: actionWithTwoRights(
+    'prepayable_list.add',
+    'payable_list.add',
+    payDebtsFromAdvance('expenditure'),
+  ),
 
   PreReceivable_HG_PrePayable: actionWithTwoRights(
     'prereceivable_list.add',

@@ -3,7 +3,7 @@ import { type Actions, type Context, actionWithRight } from '../../actions'
 import { type RequestFields, formatAmount, keywordCondition } from '../../core'
 import { costSql } from '../../records/goods/costs'
 import { categorySubtreeIds } from '../../records/goods/productCategories'
-import { product } from '../../records/goods/products'
+import { getProduct } from '../../records/goods/products'
 import { priceVisibility } from '../../records/goods/productReply'
 import { listLedgerSums } from './ledgerSums'
 
@@ -70,9 +70,7 @@ function sumStockMovements(direction: 'in' | 'out', fields: RequestFields, conte
   return {
     totals: { RecordCount: count, total_price: formatIfVisible(all.worth), total_quantity: all.quantity },
     rows: rows.map(({ groupKey: productId, quantity, worth }) => {
-      const { product_name, spec, unit } = book.withHiddenRecords.get(product, productId, {
-        includeDeleted: true,
-      })
+      const { product_name, spec, unit } = getProduct(book, productId)
       return { product_name, spec, unit, quantity, cost_price: formatIfVisible(worth) }
     }),
   }

@@ -2,7 +2,7 @@ import type { DocumentSide } from '../../../src/shared/documentTotals'
 import { auditStatuses } from '../../../src/shared/approvals'
 import { documentTypes, orderStatuses } from '../../../src/shared/documents'
 import { type Actions, type Context, actionWithRight } from '../../actions'
-import { type Book, type RequestFields, parsePage, formatAmount, formatAmounts } from '../../core'
+import { type Book, type RequestFields, parsePage, formatAmount, formatAmounts, positiveId } from '../../core'
 import { sales, tradeFlows } from '../../records/deals/documents'
 import { netLineAmounts } from '../../records/goods/lineAmounts'
 import { type TradeSide, parseDocumentType, tradeSides } from '../../records/deals/tradeSides'
@@ -28,8 +28,6 @@ const rangeValues = ({ start_time, end_time }: RequestFields) => ({
   from: start_time || '',
   to: end_time || '9999',
 })
-/** Returns an id as a number, or undefined if it is missing, 0 or negative. */
-const positiveId = (id: string | undefined) => (Number(id) > 0 ? Number(id) : undefined)
 
 interface SaleTotals {
   quantity: number

@@ -13,6 +13,7 @@ import {
   round,
   toReply,
   formatAmount,
+  positiveId,
 } from '../../core'
 import {
   createCustomFieldFormatter,
@@ -107,8 +108,8 @@ function listOrders(side: Side, fields: RequestFields, context: Context) {
   const isSortedByDate = fields.sort_order === String(sortOrderCodes.date) // otherwise by time of entry
   const { rows, count, amount, quantity } = book.list(kind, {
     where: {
-      warehouse_id: Number(fields.warehouse_id) > 0 ? fields.warehouse_id : undefined,
-      project_id: Number(fields.project_id) > 0 ? fields.project_id : undefined,
+      warehouse_id: positiveId(fields.warehouse_id),
+      project_id: positiveId(fields.project_id),
       date: { from: fields.start_time, to: fields.end_time },
       add_time: { from: fields.start_time1, to: fields.end_time1 },
     },

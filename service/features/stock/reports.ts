@@ -12,10 +12,11 @@ import {
   parsePage,
   keywordCondition,
   formatAmount,
+  positiveId,
 } from '../../core'
 import { costSql } from '../../records/goods/costs'
 import { categorySubtreeIds } from '../../records/goods/productCategories'
-import { type Product, product, warehouse } from '../../records/goods/products'
+import { type Product, product, warehouse, getProduct } from '../../records/goods/products'
 import { productListOrder, stockSortOrder } from '../../records/goods/productLists'
 import { serialNumber } from '../../records/goods/serialNumbers'
 import { stockReportPriceVisibility, withPurchasePrice } from '../../records/goods/productReply'
@@ -48,7 +49,7 @@ const hiddenPrices = { sale_price: '', purchase_price: '' }
 /** Lists the stock of products, with its value at cost prices. */
 function stockBalance(fields: RequestFields, context: Context) {
   const { book, settings, hasRight } = context
-  const warehouseId = Number(fields.warehouse_id) > 0 ? Number(fields.warehouse_id) : undefined
+  const warehouseId = positiveId(fields.warehouse_id)
   const query = {
     where: {
       ...visibleGoods,
@@ -225,7 +226,7 @@ function listStockMovements(fields: RequestFields, context: Context) {
   return {
     ProductList: rows.map((movement) => {
       const { item: productId, party: warehouseId, flow, quantity } = movement
-      const goods = book.withHiddenRecords.get(product, productId, { includeDeleted: true })
+      const goods = getProduct(book, productId)
       return {
         add_time: movement.add_time,
         ...sourceFields(context, movement),

@@ -9,7 +9,7 @@ import {
   refuse,
   round,
 } from '../../core'
-import { product } from '../../records/goods/products'
+import { getProduct } from '../../records/goods/products'
 import { hidePrices } from '../../records/goods/productReply'
 import {
   type StockTake,
@@ -26,8 +26,7 @@ const postedText = ({ is_posted }: StockTake) => (is_posted ? '已过账' : '未
 
 /** Returns the sales price that a product has now. Empty if the user can't see it. */
 const currentSalePrice = (context: Context, productId: number) =>
-  hidePrices(context.book.withHiddenRecords.get(product, productId, { includeDeleted: true }), context)
-    .sale_price
+  hidePrices(getProduct(context.book, productId), context).sale_price
 
 /** Posts a stocktake, which corrects the stock, or undoes that. Refuses if it has already been done. */
 function changePosting(fields: RequestFields, { book }: Context, { is_posted }: { is_posted: 0 | 1 }) {

@@ -9,7 +9,7 @@ import {
   round,
   dryRun,
 } from '../../core'
-import { seededRandom, runRandomSteps } from '../../core/consistency.testing'
+import { closeToSum, seededRandom, sumBy, runRandomSteps } from '../../core/consistency.testing'
 import type { Reply } from '../../testing'
 import { account } from '../../records/masterData/accounts'
 import { counterparty } from '../../records/masterData/counterparties'
@@ -32,9 +32,6 @@ const advancesOf = {
   purchase: ['SavePrePayable', 'pre_pay'],
 } as const
 const stepCodes = { sales: { 1: 1, 2: 2 }, purchase: { 1: 3, 2: 4 } }
-const closeToSum = (sum: number) => expect.closeTo(sum, 4)
-const sumBy = <Row>(rows: Row[], of: (row: Row) => unknown) =>
-  rows.reduce((sum, row) => sum + Number(of(row)), 0)
 
 /** Opens a shop with all types of product and two counterparties. Documents of one department need approval. */
 function openTrade(seed: number) {

@@ -18,7 +18,7 @@ import {
 import { omitUnavailableReferences } from '../../core/references'
 import { createCustomFieldFormatter } from '../../records/masterData/customFieldValues'
 import { findProductUnit } from '../../records/goods/goodsLines'
-import { type Product, product } from '../../records/goods/products'
+import { getProduct } from '../../records/goods/products'
 import { availableStock, isKeptInStock } from '../../records/goods/stockLedger'
 import { priceVisibility, unitPrices } from '../../records/goods/productReply'
 import { unitDecimalsLookup } from '../../records/goods/unitDecimals'
@@ -80,7 +80,7 @@ function toLineReplies(context: Context, { name, stockMoves }: TradeSide, docume
           .reduce((sum, { id }) => sum + (movedByLine.get(id) ?? 0), 0)
   const decimalsOf = unitDecimalsLookup(book)
   return lines.map((line) => {
-    const lineProduct = book.withHiddenRecords.get(product, line.product_id, { includeDeleted: true })
+    const lineProduct = getProduct(book, line.product_id)
     const priceWithoutTax = linePrice(name, line)
     const place = { item: line.product_id, party: warehouse_id }
     const quantityInStock = shipsGoods
@@ -134,7 +134,7 @@ function refundableCardPaymentReply(book: Book, document: Document) {
 function convertLines({ book }: Context, targetSide: TradeSide, lines: ReturnType<typeof toLineReplies>) {
   const { priceField, taxRateField } = targetSide
   return lines.map(({ product_id, unit, ratio, ...line }) => {
-    const lineProduct: Product = book.withHiddenRecords.get(product, product_id, { includeDeleted: true })
+    const lineProduct = getProduct(book, product_id)
     const unitIndex = findProductUnit(lineProduct, unit)?.unitIndex ?? 0
     const pricesOfUnit = unitPrices(lineProduct, unitIndex, ratio)
     const { id, product_name, spec, quantity, stock_count, allow_decimal, product_type, remark } = line

@@ -33,6 +33,7 @@ import {
   formatAmount,
   isAdministrator,
   updateCosts,
+  positiveId,
 } from '../../core'
 import type { Filter } from '../../core/query'
 import { isAvailable } from '../../core/references'
@@ -335,7 +336,6 @@ function listDocuments(side: TradeSide, fields: RequestFields, context: Context)
     ...(canSeeTotals ? totals : hideRowAmounts(totals)),
   }
 }
-const positiveId = (id: string | undefined) => (Number(id) > 0 ? id : '')
 
 const findAdministratorIds = (company: Context['company']) =>
   new Set(

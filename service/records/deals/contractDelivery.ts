@@ -4,7 +4,7 @@ import { prorate } from '../../../src/shared/documentTotals'
 import { type Book, refuse, round } from '../../core'
 import { findProductUnit } from '../goods/goodsLines'
 import { unitPrices } from '../goods/productReply'
-import { product } from '../goods/products'
+import { getProduct } from '../goods/products'
 import type { Contract, ContractLine } from './contracts'
 import { type Document, sales } from './documents'
 import type { TradeSide } from './tradeSides'
@@ -68,7 +68,7 @@ export function divideContractAmount(
   const agreedAmount = ({ sale_price, tax_rate, quantity }: ContractLine) =>
     sale_price * (1 + tax_rate / 100) * quantity
   const usualAmount = ({ product_id, unit, ratio, quantity }: ContractLine) => {
-    const goods = book.withHiddenRecords.get(product, product_id, { includeDeleted: true })
+    const goods = getProduct(book, product_id)
     const unitIndex = findProductUnit(goods, unit)?.unitIndex ?? 0
     return Number(unitPrices(goods, unitIndex, ratio)[priceField]) * quantity
   }

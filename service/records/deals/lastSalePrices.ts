@@ -1,7 +1,7 @@
 import { contractAmountTypes, documentTypes } from '../../../src/shared/documents'
 import { type Book, jsonPath } from '../../core'
 import { findProductUnit } from '../goods/goodsLines'
-import { product } from '../goods/products'
+import { getProduct } from '../goods/products'
 import { salesContract } from './contracts'
 import { type DocumentLine, sales, tradeFlows } from './documents'
 
@@ -40,7 +40,7 @@ export function findLastSalePrices(
      order by day, record, ${lineField('quantity')}`,
     criteria,
   )
-  const productRecord = book.withHiddenRecords.get(product, criteria.product_id, { includeDeleted: true })
+  const productRecord = getProduct(book, criteria.product_id)
   // Documents keep the former name of a renamed unit. Lines are sorted by day and quantity, so the last price replaces others.
   return new Map(
     lines.flatMap(({ unit: soldUnit, ratio, ...lastPrice }) => {

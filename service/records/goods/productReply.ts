@@ -6,7 +6,7 @@ import { findCost } from './costs'
 import { omitUnavailableReferences } from '../../core/references'
 import { categoryPathLookup } from './productCategories'
 import { findProductUnit, productUnits, quantityInBaseUnit } from './goodsLines'
-import { type Product, product } from './products'
+import { type Product, product, getProduct } from './products'
 import { unitDecimalsLookup } from './unitDecimals'
 
 /** Writes a number without an exponent, which JavaScript uses for tiny ones. '' stays ''. */
@@ -218,10 +218,7 @@ export const toAssemblyPartRows = ({ assemble_list }: Product, context: Context)
   const { book } = context
   const allowDecimal = unitDecimalsLookup(book)
   return assemble_list.map(({ product_id, unit, ratio, quantity }) => {
-    const part = hidePrices(
-      withPurchasePrice(book, book.withHiddenRecords.get(product, product_id, { includeDeleted: true })),
-      context,
-    )
+    const part = hidePrices(withPurchasePrice(book, getProduct(book, product_id)), context)
     const unitIndex = findProductUnit(part, unit)?.unitIndex ?? 0
     return {
       id: product_id,

@@ -211,6 +211,10 @@ export const product = defineKind(
 )
 export type Product = StoredRecord<(typeof product)['shape']>
 
+/** Returns the product that a record contains, also if it was deleted since or is hidden from the user. */
+export const getProduct = (book: Book, id: number): Product =>
+  book.withHiddenRecords.get(product, id, { includeDeleted: true })
+
 interface ProductWithBarcode {
   id: number
   product_name: string

@@ -27,7 +27,7 @@ import { stockFlows, warehouseStatuses } from '../../../src/shared/stock'
 import { type Document, type DocumentLine, sales } from '../deals/documents'
 import { findCost } from '../goods/costs'
 import { findProductUnit, quantityInBaseUnit, stockMovementQuantity } from '../goods/goodsLines'
-import { product, warehouse } from '../goods/products'
+import { product, warehouse, getProduct } from '../goods/products'
 import { requireMember } from './members'
 
 // Packages that members have bought. Each line of a package allows a number of uses of a product or service. The ledger
@@ -348,7 +348,7 @@ function matchPackagesToLines(book: Book, order: Document, packageLines: Package
 
 /** Returns a package that is sold today, with the current content of its product. */
 function newPackage(book: Book, product_id: number) {
-  const packageProduct = book.withHiddenRecords.get(product, product_id, { includeDeleted: true })
+  const packageProduct = getProduct(book, product_id)
   const { product_name, valid_days, assemble_list: contents } = packageProduct
   const today = book.actor.now.slice(0, 10)
   const expiryTime = Date.parse(today) + valid_days * 86_400_000

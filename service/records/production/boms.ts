@@ -18,7 +18,7 @@ import {
 } from '../../core'
 import { goodsLineFields, resolveLineUnits, productUnits } from '../goods/goodsLines'
 import { defaultPurchasePrice } from '../goods/productReply'
-import { type Product, product } from '../goods/products'
+import { type Product, product, getProduct } from '../goods/products'
 
 // Bills of materials: the materials and procedures that a product needs. They are parts of the product. Procedures are
 // copied from a library.
@@ -85,7 +85,7 @@ export function completePricedLine<Line extends PricedLine>(book: Book, line: Li
     loaded.unit === unit &&
     (loaded.purchase_price ?? loaded.unit_price) === purchase_price
   if (isUnchanged) return { ...completed, has_entered_price: loaded.has_entered_price }
-  const pricedProduct = book.withHiddenRecords.get(product, product_id, { includeDeleted: true })
+  const pricedProduct = getProduct(book, product_id)
   const filledInPrice = defaultPurchasePrice(book, pricedProduct, unit).price
   return { ...completed, has_entered_price: Number(purchase_price !== filledInPrice) }
 }
@@ -118,7 +118,7 @@ type BomMaterial = StoredRecord<(typeof bomMaterial)['shape']>
 /** Returns a line with what the material costs now. A price that the user has entered in the line stays the same. */
 export function withCurrentPrice(book: Book, material: BomMaterial): BomMaterial {
   const { product_id, unit, has_entered_price } = material
-  const materialProduct = book.withHiddenRecords.get(product, product_id, { includeDeleted: true })
+  const materialProduct = getProduct(book, product_id)
   const purchase_price =
     (!has_entered_price && defaultPurchasePrice(book, materialProduct, unit).price) || material.purchase_price
   if (purchase_price === material.purchase_price) return material

@@ -2,7 +2,7 @@ import { createApp } from 'vue'
 import { appInfo } from '@/shell/device/appInfo'
 import { toast } from '@/shell/messages'
 import { updateAppTypes, updateCheckVersion } from '@/shared/about'
-import { callService, getWithAppAccount } from '../serviceClient'
+import { callService, getWithAppAccount, silent } from '../serviceClient'
 import { AppServiceUrl } from '@/shared/services'
 
 export interface UpgradeOptions {
@@ -72,8 +72,7 @@ export async function checkUpdate({ repeat = true } = {}) {
   const reply = await callService(AppServiceUrl, 'UpdateApp', fields, {
     session: false,
     via: getWithAppAccount,
-    refused: 'silent',
-    failed: 'silent',
+    ...silent,
   })
   const info = reply?.VersionInfo
   const offersUpdate = info?.NeedUpdate === 'true' && info.IsLoginShowDialog === 'true'

@@ -6,7 +6,7 @@ import { emptyStorage } from '@/common/session.fixture'
 import { pageKey, type Page } from '@/shell/pages'
 import { type AttributeFormOptions, useAttributeForm } from './useAttributeForm'
 
-vi.mock('@/common/serviceClient', () => ({ callService: vi.fn() }))
+vi.mock('@/common/serviceClient', () => ({ callService: vi.fn(), silent: {} }))
 beforeEach(emptyStorage)
 
 const item = (field_name: string, field_title: string, is_required = 0, field_value = '') => ({

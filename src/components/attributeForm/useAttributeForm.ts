@@ -1,6 +1,6 @@
 import { type MaybeRefOrGetter, reactive, toValue } from 'vue'
 import { onReloadFlag } from '@/common/flags'
-import { callService } from '@/common/serviceClient'
+import { callService, silent } from '@/common/serviceClient'
 import { FinanceServiceUrl } from '@/shared/services'
 import { openPage } from '@/shell/pages'
 
@@ -85,10 +85,7 @@ export function useAttributeForm({
     const request = ++lastRequest
     const id = isReset ? 0 : Number(toValue(data_id)) || 0
     const fields = { channel_id, channel_id2, data_id: id > 0 ? id : undefined }
-    const reply = await callService(FinanceServiceUrl, 'GetAttributeForm', fields, {
-      refused: 'silent',
-      failed: 'silent',
-    })
+    const reply = await callService(FinanceServiceUrl, 'GetAttributeForm', fields, silent)
     form.isLoaded = true
     if (!reply || request !== lastRequest) return
     form.items = ((reply.AttributeForm || []) as AttributeItem[]).map((item) => ({

@@ -1,5 +1,5 @@
 import { isSameValue } from '@/common/numbers'
-import { callService } from '@/common/serviceClient'
+import { callService, silent } from '@/common/serviceClient'
 import { StockServiceUrl } from '@/shared/services'
 import type { LastEmployeeSource } from '@/shared/documents'
 import { onShow } from '@/shell/pages'
@@ -20,7 +20,6 @@ export function useLastEmployee(form: DocumentHead, order_type: LastEmployeeSour
     currentPayeeId = payee_id
     if (!(payee_id > 0)) return
     const previousEmployee = form.employee_id
-    const silent = { refused: 'silent', failed: 'silent' } as const
     const reply = await callService(StockServiceUrl, 'GetLastPayeeEmployee', { payee_id, order_type }, silent)
     // While the request was under way, the user may have selected another counterparty or employee.
     const hasFormChanged = Number(form.payee_id) !== payee_id || form.employee_id !== previousEmployee

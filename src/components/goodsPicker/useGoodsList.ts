@@ -80,7 +80,6 @@ export function useGoodsList(
     selectedOptions,
     menus,
     search,
-    reload: () => list.load({ overlay: true }),
     warehouse_id,
     /** Name of the warehouse, if the query contains one. */
     warehouse: warehouse_id ? warehouse_name : undefined,

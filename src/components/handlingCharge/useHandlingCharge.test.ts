@@ -6,7 +6,7 @@ import { type ChargeOptions, useHandlingCharge } from './useHandlingCharge'
 
 const shown: (() => void)[] = []
 const inbox = reactive<Record<string, unknown>>({})
-vi.mock('@/common/serviceClient', () => ({ callService: vi.fn() }))
+vi.mock('@/common/serviceClient', () => ({ callService: vi.fn(), silent: {} }))
 vi.mock('@/shell/pages', () => ({
   useResultFields: (fields: object) => Object.assign(inbox, fields),
   onShow: (step: () => void) => shown.push(step),

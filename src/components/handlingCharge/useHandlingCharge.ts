@@ -1,6 +1,6 @@
 import { computed, reactive, watch } from 'vue'
 import { type ChargeRule, describeChargeRule, calculateCharge } from '@/common/chargeRule'
-import { callService } from '@/common/serviceClient'
+import { callService, silent } from '@/common/serviceClient'
 import { FinanceServiceUrl } from '@/shared/services'
 import type { NumericValue } from '../moneyForm/moneyForm'
 import { useResultFields, onShow, useTimeout } from '@/shell/pages'
@@ -140,7 +140,6 @@ export function useHandlingCharge(options: ChargeOptions) {
     charge.charge_id = charge_id
     const hasRule = usesRules && Number(charge_id) > 0
     if (!hasRule) return
-    const silent = { refused: 'silent', failed: 'silent' } as const
     const reply = await callService(FinanceServiceUrl, 'GetPayTypeChargeInfo', { charge_id }, silent)
     const isStillSelected = charge.charge_id === charge_id
     if (reply && isStillSelected) setRule(charge_id, reply.PayTypeChargeInfo)

@@ -3,7 +3,7 @@ import { callService } from '@/common/serviceClient'
 import { debtSideCodes } from '@/shared/debts'
 import { updateDueDate } from './dueDate'
 
-vi.mock('@/common/serviceClient', () => ({ callService: vi.fn() }))
+vi.mock('@/common/serviceClient', () => ({ callService: vi.fn(), silent: {} }))
 
 test.each([
   ['follows the date of the debt', {}, '2026-04-14'],

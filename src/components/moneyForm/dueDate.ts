@@ -1,4 +1,4 @@
-import { callService } from '@/common/serviceClient'
+import { callService, silent } from '@/common/serviceClient'
 import { FinanceServiceUrl } from '@/shared/services'
 import type { DebtSideCode } from '@/shared/debts'
 
@@ -18,7 +18,6 @@ async function fetchDueDate(
 ) {
   if (!date || !(Number(payee_id) > 0)) return
   const fields = { account_period_type, payee_id, date }
-  const silent = { refused: 'silent', failed: 'silent' } as const
   return (await callService(FinanceServiceUrl, 'GetAccountPeriod', fields, silent))?.account_period
 }
 

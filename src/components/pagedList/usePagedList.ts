@@ -79,7 +79,11 @@ export interface List<Row = any, PageReply = any> {
   refusalMessage?: string
   /** Reply to page 1, which also contains the totals. */
   firstReply?: PageReply
-  /** Loads the list from page 1 with the current request fields. `pages`: how many pages to load. */
+  /**
+   * Loads the list from page 1 with the current request fields. Call it after the user has changed a filter.
+   * - `overlay`: false leaves the page usable meanwhile, for a load that the user hasn't asked for.
+   * - `pages`: how many pages to load.
+   */
   load: (options?: { overlay?: boolean; pages?: number; clearFirst?: boolean }) => Promise<void>
   /** Loads as many pages as are shown, so that the user stays at the same place. */
   reload: () => Promise<void>
@@ -273,7 +277,7 @@ export function usePagedList(options: Source & ListOptions): List {
     return isFurtherPage ? 'failed' : stateAfter(shownQuery.lastPage)
   }
 
-  function load({ overlay = false, pages = 1, clearFirst = false } = {}) {
+  function load({ overlay = true, pages = 1, clearFirst = false } = {}) {
     currentQuery = {
       service: resolveOption(options.service),
       action: resolveOption(options.action),
@@ -292,7 +296,8 @@ export function usePagedList(options: Source & ListOptions): List {
 
   /** Loads at most 10 pages. */
   function reload() {
-    return load({ pages: Math.min(shownQuery?.lastPage ?? 1, 10), clearFirst: options.clearFirst })
+    const pages = Math.min(shownQuery?.lastPage ?? 1, 10)
+    return load({ overlay: false, pages, clearFirst: options.clearFirst })
   }
 
   async function loadMore() {
@@ -312,6 +317,6 @@ export function usePagedList(options: Source & ListOptions): List {
       isShownAgain = true
     })
   }
-  if (options.reloadOnPullDown) onPullDown(() => load())
+  if (options.reloadOnPullDown) onPullDown(() => load({ overlay: false }))
   return list
 }

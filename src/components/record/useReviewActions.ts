@@ -27,7 +27,7 @@ interface ReviewedRecord {
  *     const actions = computed(() => [
  *       ...review.decisionButtons(['审核操作', '驳回操作'], { action: 'AuditLoan', flags: ['loan_sync'] }),
  *       { label: '编辑', when: loan.info.action_list.edit, run: edit },
- *       review.deleteButton('确定删除吗？', { action: 'DeleteLoan', flags: ['loan_sync'], successMessage: '删除成功' }),
+ *       review.deleteButton('确定删除吗？', { action: 'DeleteLoan', flags: ['loan_sync'] }),
  *     ])
  */
 export function useReviewActions<Address extends string>(
@@ -109,6 +109,7 @@ export function useReviewActions<Address extends string>(
       confirm,
       run: createSender({
         afterSave: { closePages: 1 },
+        successMessage: '删除成功',
         messageMs: 2000,
         onSaved: () => raiseReloadFlags('sync_check_bill_list'),
         ...request,

@@ -1,5 +1,5 @@
 import { ref } from 'vue'
-import { type CallOptions, callService } from '@/common/serviceClient'
+import { callService, silent } from '@/common/serviceClient'
 import { EmployeeServiceUrl, UserServiceUrl } from '@/shared/services'
 import { type UserAccount, userLabel } from '@/components/approvers/approvers'
 
@@ -23,7 +23,7 @@ const sources = {
     action: 'GetUserList',
     rows: 'UserList',
     limit: 1000,
-    options: { refused: 'silent', failed: 'silent' } as CallOptions,
+    options: silent,
     labelOf: userLabel,
   },
   employee: {

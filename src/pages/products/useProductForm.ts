@@ -1,6 +1,6 @@
 import { computed, reactive, ref } from 'vue'
 import { joinAttachments, splitAttachments, uploadError } from '@/shared/attachments'
-import { callService } from '@/common/serviceClient'
+import { callService, silent } from '@/common/serviceClient'
 import { StockServiceUrl, UserServiceUrl } from '@/shared/services'
 import { productTypes } from '@/shared/comeTypes'
 import { channelIds } from '@/shared/customFields'
@@ -74,12 +74,10 @@ export function useProductForm(config: ProductFormConfig) {
   const bookSettings = ref<BookSettings>({})
   const areSettingsLoaded = ref(!config.isKeptInStock)
   if (config.isKeptInStock)
-    void callService(UserServiceUrl, 'GetBookInfo', {}, { refused: 'silent', failed: 'silent' }).then(
-      (reply) => {
-        if (reply) bookSettings.value = reply.BookInfo
-        areSettingsLoaded.value = true
-      },
-    )
+    void callService(UserServiceUrl, 'GetBookInfo', {}, silent).then((reply) => {
+      if (reply) bookSettings.value = reply.BookInfo
+      areSettingsLoaded.value = true
+    })
   const isVisible = (name: OptionalField) => !config.isKeptInStock || isFieldShown(bookSettings.value, name)
   const isRequired = (name: string) => isFieldRequired(bookSettings.value, name)
   /** Whether the fields for commissions are visible. */

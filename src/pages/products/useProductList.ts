@@ -24,9 +24,8 @@ export interface ProductRow {
  * - `filter` returns the request fields that filter the list.
  *
  * Result:
- * - `list`: the list for `<PagedList>`
+ * - `list`: the list for `<PagedList>`. Call `list.load()` after the search text has changed.
  * - `search.keyword`: the search text
- * - `reload()`: call it after the search text has changed.
  */
 export function useProductList(title: string, flag: Flag, filter: () => Fields) {
   const page = usePage()
@@ -41,5 +40,5 @@ export function useProductList(title: string, flag: Flag, filter: () => Fields) 
     flags: flag,
     onFirstPage: ({ RecordCount }: Reply) => (page.title = `${title} (${RecordCount})`),
   })
-  return { search, list, reload: () => list.load({ overlay: true }) }
+  return { search, list }
 }

@@ -1,5 +1,5 @@
 import { reactive, ref } from 'vue'
-import { callService, type Reply } from '@/common/serviceClient'
+import { callService, type Reply, silent } from '@/common/serviceClient'
 import { EmployeeServiceUrl, FinanceServiceUrl, StockServiceUrl } from '@/shared/services'
 import { filterRequestFields, filterMenu } from '@/components/filters/filterMenu'
 import { type ListOptions, usePagedList } from '@/components/pagedList/usePagedList'
@@ -41,10 +41,9 @@ export interface PurchaseListLine {
  * - `status()` returns which goods to load: a code from `purchaseLineStatuses`.
  * - `options`: further options for `usePagedList`.
  * Result:
- * - `list`: the list for `<PagedList>`
+ * - `list`: the list for `<PagedList>`. Call `list.load()` after a filter or the search text has changed.
  * - `menus` and `selectedOptions`: the filter menus, and the values selected in them
  * - `search.keyword`: the search text
- * - `reload()`: call it after a filter or the search text has changed.
  */
 export function usePurchaseList(status: () => number, options: Partial<ListOptions<PurchaseListLine>> = {}) {
   const selectedOptions = reactive<Record<string, number | string>>({})
@@ -78,14 +77,13 @@ export function usePurchaseList(status: () => number, options: Partial<ListOptio
     group!.options.push(...records.map((record) => ({ value: record.id, label: record[nameField] })))
   }
   const firstPage = { pageSize: 100, pageIndex: 1 }
-  const silent = { refused: 'silent', failed: 'silent' } as const
   const customers = callService(FinanceServiceUrl, 'GetCustomerList', { ...firstPage, add_type: '' }, silent)
   const employees = callService(EmployeeServiceUrl, 'GetEmployeeList', firstPage)
   const departments = callService(EmployeeServiceUrl, 'GetDepartmentList', firstPage, silent)
   void addOptions(0, customers, { listField: 'CustomerList', nameField: 'customer_name' })
   void addOptions(1, employees, { listField: 'EmployeeList', nameField: 'real_name' })
   void addOptions(2, departments, { listField: 'DepartmentList', nameField: 'department_name' })
-  return { selectedOptions, search, menus, list, reload: () => list.load({ overlay: true }) }
+  return { selectedOptions, search, menus, list }
 }
 
 /** Returns how much of a line is left to buy, in its unit. */

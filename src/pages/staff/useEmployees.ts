@@ -1,5 +1,5 @@
 import { reactive } from 'vue'
-import { type Fields, callService } from '@/common/serviceClient'
+import { type Fields, callService, silent } from '@/common/serviceClient'
 import { EmployeeServiceUrl, FinanceServiceUrl } from '@/shared/services'
 import { employeeStatuses } from '@/shared/staff'
 import { filterMenu } from '@/components/filters/filterMenu'
@@ -90,8 +90,7 @@ export function useEmployees({ source, status = 0, fields = {}, omitsEmptyKeywor
 
   async function loadDepartmentMenu() {
     const firstPage = { pageSize: 1000, pageIndex: 1 }
-    const silently = { refused: 'silent', failed: 'silent' } as const
-    const reply = await callService(EmployeeServiceUrl, 'GetDepartmentList', firstPage, silently)
+    const reply = await callService(EmployeeServiceUrl, 'GetDepartmentList', firstPage, silent)
     if (!reply) return
     const departments: Department[] = reply.DepartmentList || []
     const names = departments.map(({ id, department_name }): [number, string] => [id, department_name])

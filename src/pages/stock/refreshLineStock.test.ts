@@ -3,7 +3,7 @@ import { comeTypeCodes } from '@/shared/comeTypes'
 import type { FormLines } from '@/components/lines/useFormLines'
 import { refreshLineStock } from './refreshLineStock'
 
-vi.mock('@/common/serviceClient', () => ({ callService: async () => ({ stock_count: '24' }) }))
+vi.mock('@/common/serviceClient', () => ({ callService: async () => ({ stock_count: '24' }), silent: {} }))
 
 test('the stock of another warehouse is shown in the unit of each line, or not at all if the unit can’t be converted', async () => {
   const units = (ratio?: number) => [{ vice_unit: '箱', ratio }]

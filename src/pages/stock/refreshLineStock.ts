@@ -1,6 +1,6 @@
 import { type ComeTypeCode, comeTypeOf } from '@/shared/comeTypes'
 import { roundTo6Digits } from '@/common/numbers'
-import { callService } from '@/common/serviceClient'
+import { callService, silent } from '@/common/serviceClient'
 import { StockServiceUrl } from '@/shared/services'
 import { findUnitRatio, stockCountChanges } from '@/components/lines/mergeLines'
 import type { FormLines } from '@/components/lines/useFormLines'
@@ -17,11 +17,10 @@ export function refreshLineStock(
 ) {
   const { warehouse_id } = form
   const { title: op_type_name } = comeTypeOf(comeType)
-  const options = { refused: 'silent', failed: 'silent' } as const
   return Promise.all(
     productIds.map(async (productId) => {
       const fields = { productId, warehouse_id, op_type_name }
-      const reply = await callService(StockServiceUrl, 'UpdateProductStockCount', fields, options)
+      const reply = await callService(StockServiceUrl, 'UpdateProductStockCount', fields, silent)
       const hasWarehouseChanged = warehouse_id !== form.warehouse_id // while the request was under way
       if (!reply || hasWarehouseChanged) return
       lines.rows.forEach((line, index) => {

@@ -5,7 +5,7 @@ import { usePagedList } from '@/components/pagedList/usePagedList'
 
 /**
  * Loads a `list` of serial numbers: those of a product or, without `product_id`, all.
- * - To search, change `search.keyword` and call `reload()`.
+ * - To search, change `search.keyword` and call `list.load()`.
  * - `flag` is a reload flag: the list reloads after it was raised.
  */
 export function useSerialList(product_id?: string, flag?: Flag) {
@@ -17,5 +17,5 @@ export function useSerialList(product_id?: string, flag?: Flag) {
     fields: () => ({ product_id, keyword: search.keyword || undefined }),
     flags: flag,
   })
-  return { search, list, reload: () => list.load({ overlay: true }) }
+  return { search, list }
 }

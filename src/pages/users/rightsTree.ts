@@ -1,6 +1,6 @@
 import { shallowRef } from 'vue'
 import { onReloadFlag } from '@/common/flags'
-import { callService } from '@/common/serviceClient'
+import { callService, silent } from '@/common/serviceClient'
 import { UserServiceUrl } from '@/shared/services'
 
 type Code = number | string
@@ -39,7 +39,6 @@ export function useRightsTemplates() {
   const templates = shallowRef<RightsTemplate[]>([])
   const load = async () => {
     const allRows = { pageSize: 1000, pageIndex: 1, is_template: 1 }
-    const silent = { refused: 'silent', failed: 'silent' } as const
     const reply = await callService(UserServiceUrl, 'GetRoleList2', allRows, silent)
     if (reply) templates.value = reply.RoleList ?? []
   }
@@ -63,6 +62,6 @@ export function useRightsTemplates() {
  * `UserService` that returns the tree, such as 'GetRoleValueList'.
  */
 export async function loadRightsTree(action: string, fields: Record<string, unknown>) {
-  const reply = await callService(UserServiceUrl, action, fields, { refused: 'silent', failed: 'silent' })
+  const reply = await callService(UserServiceUrl, action, fields, silent)
   return reply?.role_value_list as RightsNode[] | undefined
 }
