@@ -40,12 +40,11 @@ function removeContent(folder) {
 
 /** Replaces the folder `to` by `from`. In containers, a folder may be a mount point or part of the image: then it's copied. */
 function replaceFolder(to, from) {
+  removeContent(to)
   try {
     remove(to)
     renameSync(from, to)
-  } catch (error) {
-    if (!['EBUSY', 'EXDEV'].includes(error.code)) throw error
-    removeContent(to)
+  } catch {
     cpSync(from, to, { recursive: true, verbatimSymlinks: true })
   }
 }
