@@ -112,7 +112,7 @@ test.each([
   { name: 'project', kind: project, report: 'ProjectStatistic' },
   { name: 'department', kind: department, report: 'DepartmentStatistic' },
 ])('who sees only one $name sees its whole profit, whichever bills have paid its debts', (only) => {
-  const { ask, addUser, book, company, payee_id, paytype_id, typed } = openShop()
+  const { ask, addUser, book, company, payee_id, paytype_id, typed, sell, receive } = openShop()
   const [fair, wedding] = ['展会', '婚礼'].map(
     (title) => book.save<any>(only.kind, { [`${only.name}_name`]: title }).id,
   )
@@ -140,6 +140,13 @@ test.each([
     const category_id = typed('receivabletype')
     ask('FinanceService.SaveReceivable', { payee_id, [`${only.name}_id`]: id, amount, date, category_id })
   }
+  // Somebody from another department gets a commission.
+  const sold = sell(1, { [`${only.name}_id`]: fair })
+  receive(sold, 10)
+  const department_id = only.kind === department ? wedding : undefined
+  const { id: employee_id } = book.save(employee, { real_name: '周禾', department_id })
+  const commission_data = [{ id: 0, employee_id, amount: 2, date, category_name: '其他' }]
+  ask('StockService.SaveSalesOtherCommission', { salesId: sold, commission_data })
   // Each payment belongs to another project or department than one of its debts, or to none.
   for (const [paidFor, ...owedFor] of [
     [fair, fair, wedding],
