@@ -152,6 +152,11 @@ export class Book {
     return !!this.#visibility
   }
 
+  /** Whether some of them are hidden because of their department. */
+  get hidesDepartments(): boolean {
+    return !!this.#visibility?.hidesDepartments
+  }
+
   /** Id of the company that the account book belongs to; 0 if this is the company itself. */
   get companyId(): number {
     this.#companyId ??=

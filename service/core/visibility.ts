@@ -37,6 +37,8 @@ export interface Visibility {
   /** SQL condition for visible rows of `records`. It looks up the hidden items in temporary tables. */
   condition: string
   hiddenItems: HiddenItems[]
+  /** Whether records are hidden because of their department. */
+  hidesDepartments: boolean
   /** Changes whenever other items are hidden. */
   cacheKey: string
 }
@@ -107,9 +109,10 @@ export function visibilityOf(book: Book, scope: Scope | undefined): Visibility |
   const hidesWithoutProject = scope.is_restrict_project_data === 1
   const hidesWithoutDepartment = scope.is_restrict_department_data === 1
   if (!classes.length && !hidesWithoutProject && !hidesWithoutDepartment) return
+  const hidesDepartments = hidesWithoutDepartment || classes.includes('department')
   const hiddenItems = [
     ...classes.flatMap((name) => hiddenItemsOf(book, name, scope.classes[name]!)),
-    ...(hidesWithoutDepartment || classes.includes('department') ? hiddenStaff(book, scope) : []),
+    ...(hidesDepartments ? hiddenStaff(book, scope) : []),
   ]
   const references = classes.map(referencesTo)
   const isUsed = (table: HiddenTable) => hiddenItems.some((each) => each.in === table)
@@ -135,6 +138,7 @@ export function visibilityOf(book: Book, scope: Scope | undefined): Visibility |
     // The slowest test comes last: SQLite evaluates it only for records that the others hide.
     condition: `(${conditions.join(' and ')} or ${isVisibleTransfer} or ${involvesUser})`,
     hiddenItems,
+    hidesDepartments,
     // The last id is part of the key, because a new item may have to be hidden as well.
     cacheKey: JSON.stringify([hiddenItems, sql(book.db, 'select last from sequence').pluck().get()]),
   }

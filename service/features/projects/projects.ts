@@ -56,7 +56,7 @@ const totalFields = (figures: ProfitFigures) => ({
  */
 function newSortId(book: Book, { position, sort_id }: RequestFields): string | undefined {
   if (position === String(projectPositions.last)) {
-    const lastProject = book.all(project, { order: '-sort_id', limit: 1 })[0]
+    const [lastProject] = book.withHiddenRecords.all(project, { order: '-sort_id', limit: 1 })
     // Forms suggest the number 99, so the last place is at least that.
     return String(Math.max((lastProject?.sort_id ?? 0) + 1, 99))
   }

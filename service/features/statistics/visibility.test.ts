@@ -108,55 +108,63 @@ test('reports ignore the records that are hidden from the user', () => {
   expect(open(readFigures())).toEqual([owing - 12, ahead + 6])
 })
 
-test('who sees only one project sees its whole profit, whichever bills have paid its debts', () => {
-  const { ask, addUser, book, company, payee_id, paytype_id, typed } = openShop()
-  const [fair, wedding] = ['展会', '婚礼'].map((project_name) => book.save(project, { project_name }).id)
+test.each([
+  { name: 'project', kind: project, report: 'ProjectStatistic' },
+  { name: 'department', kind: department, report: 'DepartmentStatistic' },
+])('who sees only one $name sees its whole profit, whichever bills have paid its debts', (only) => {
+  const { ask, addUser, book, company, payee_id, paytype_id, typed, sell, receive } = openShop()
+  const [fair, wedding] = ['展会', '婚礼'].map(
+    (title) => book.save<any>(only.kind, { [`${only.name}_name`]: title }).id,
+  )
   const leader = addUser(
     rightsFor(['project_list', 'budget_list', 'statistics_project_profit'], ['show', 'view']),
   )
-  const classes = { project: { mode: 1, items: [{ data_id: fair!, data_name: '' }] } }
+  const classes = { [only.name]: { mode: 1, items: [{ data_id: fair!, data_name: '' }] } }
+  const hidesOthers = { is_restrict_project_data: 0, is_restrict_department_data: 0 }
   company.patch(user, leader.id, {
-    scopes: { [book.id]: { classes, is_restrict_project_data: 1, is_restrict_department_data: 0 } },
+    scopes: { [book.id]: { classes, ...hidesOthers, [`is_restrict_${only.name}_data`]: 1 } },
   })
+  const ofFair = (list: Reply[]) => list.filter((row) => row[`${only.name}_name`] === '展会')
   const readFigures = (who: Ask) =>
     [1, 2].map((basis) => {
-      const { ProjectInfo: _, ...figures } = who('ProjectService.GetProjectInfo', {
-        projectId: fair,
-        project_detail_show_type: basis,
-      })
-      const rows = who('FinanceService.ProjectStatistic', {
-        ...allFigures,
-        profit_statistics_mode: basis,
-      }).data_list
-      const { BudgetList } = who('ProjectService.GetBudgetList')
-      return [
-        figures,
-        ...[rows, BudgetList].map((list) => list.filter((row: Reply) => row.project_name === '展会')),
-      ]
+      const fields = { ...allFigures, profit_statistics_mode: basis }
+      const figures = [ofFair(who(`FinanceService.${only.report}`, fields).data_list)]
+      if (only.kind !== project) return figures
+      const page = { projectId: fair, project_detail_show_type: basis }
+      const { ProjectInfo: _, ...sums } = who('ProjectService.GetProjectInfo', page)
+      return [...figures, sums, ofFair(who('ProjectService.GetBudgetList').BudgetList)]
     })
 
   const date = '2026-03-10'
-  const owe = (project_id: number | undefined, amount: number) => {
+  const owe = (id: number | undefined, amount: number) => {
     const category_id = typed('receivabletype')
-    ask('FinanceService.SaveReceivable', { payee_id, project_id, amount, date, category_id })
+    ask('FinanceService.SaveReceivable', { payee_id, [`${only.name}_id`]: id, amount, date, category_id })
   }
-  // Each payment belongs to another project than one of its debts, or to none.
-  for (const [paidFor, ...projects] of [
+  // Somebody from another department gets a commission.
+  const sold = sell(1, { [`${only.name}_id`]: fair })
+  receive(sold, 10)
+  const department_id = only.kind === department ? wedding : undefined
+  const { id: employee_id } = book.save(employee, { real_name: '周禾', department_id })
+  const commission_data = [{ id: 0, employee_id, amount: 2, date, category_name: '其他' }]
+  ask('StockService.SaveSalesOtherCommission', { salesId: sold, commission_data })
+  // Each payment belongs to another project or department than one of its debts, or to none.
+  for (const [paidFor, ...owedFor] of [
     [fair, fair, wedding],
     [fair, undefined],
     [undefined, fair],
     [wedding, fair],
   ]) {
-    for (const project_id of projects) owe(project_id, 30)
+    for (const id of owedFor) owe(id, 30)
     const bill = { payee_id, paytype_id, category_id: typed('incometype'), is_receivablepayable_offset: 1 }
-    const money = 30 * projects.length
-    ask('FinanceService.SaveIncome', { ...bill, project_id: paidFor, money, income_date: date })
+    const money = 30 * owedFor.length
+    ask('FinanceService.SaveIncome', { ...bill, [`${only.name}_id`]: paidFor, money, income_date: date })
     expect(readFigures(leader.ask)).toEqual(readFigures(ask))
     for (const profit_statistics_mode of [1, 2]) {
-      const [byProject, byCategory] = ['ProjectStatistic', 'ProfitStatistic2'].map((report) =>
-        leader.ask(`FinanceService.${report}`, { ...allFigures, profit_statistics_mode }),
+      const totals = ['ProjectStatistic', 'DepartmentStatistic', 'ProfitStatistic2'].map(
+        (report) =>
+          leader.ask(`FinanceService.${report}`, { ...allFigures, profit_statistics_mode }).total_profit,
       )
-      expect(byProject!.total_profit).toBe(byCategory!.total_profit)
+      expect(new Set(totals).size, totals.join()).toBe(1)
     }
   }
 })

@@ -158,6 +158,7 @@ export const commission = defineKind(
     hasPeriodLocks: true,
     module: 'payroll_list',
     isStaffRecord: true,
+    department_id: 'employee_department_id',
     deriveFields: employeeDepartment,
     required: { employee_id: '请选择员工' },
     searchFields: ['employee_name', 'remark'],

@@ -153,10 +153,11 @@ function buildFigureQueries(book: Book, criteria: ProfitCriteria, grouping: Figu
   const countsSettlements =
     basis === profitBases.deal || isFieldOfWholeBill(grouping) || project !== undefined || book.isRestricted
   const shifts = countsSettlements ? shiftsByBasis[basis] : []
+  const visibleBy = book.hidesDepartments ? 'department_id' : 'project_id'
   const settlementQueries = settlingBillKinds.filter(isRequested).flatMap((bills) =>
     shifts.flatMap((shift) =>
       joinsFor(project, shift).map((join) => ({
-        rows: buildSettlementQuery(bills, { shift, join, basis, grouping }, recordSql),
+        rows: buildSettlementQuery(bills, { shift, join, basis, grouping, visibleBy }, recordSql),
       })),
     ),
   )
@@ -264,12 +265,20 @@ function buildSettlementQuery(
     join,
     basis,
     grouping,
-  }: { shift: SettlementShift; join: SettlementJoin; basis: ProfitBasis; grouping: FigureGrouping },
+    visibleBy,
+  }: {
+    shift: SettlementShift
+    join: SettlementJoin
+    basis: ProfitBasis
+    grouping: FigureGrouping
+    /** The field that decides whether the user sees the amount. */
+    visibleBy: FigureGrouping
+  },
   { hasParts, joinParts, columnOrPart, conditions }: RecordSql,
 ): string {
   const amount = hasParts(kind) ? shift.amount.replace('e.amount', partShare) : shift.amount
   const groupId = isFieldOfWholeBill(grouping) ? ownerColumn(shift, grouping) : columnOrPart(kind, grouping)
-  const ownerId = ownerColumn(shift, 'id', isFieldOfWholeBill(grouping) ? grouping : 'project_id')
+  const ownerId = ownerColumn(shift, 'id', visibleBy)
   return `select r.id, r.kind, e.date, '${figure}' as figure, yuan(${amount}) as amount,
             coalesce(${groupId}, 0) as groupKey, 1 as settled
           from ${join.from} ${joinParts(kind)}
