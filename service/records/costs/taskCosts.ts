@@ -11,12 +11,17 @@ import {
   round,
 } from '../../core'
 import { findMaterialCost } from '../goods/costs'
+import { quantityInBaseUnit } from '../goods/goodsLines'
 import { product } from '../goods/products'
 import { isKeptInStock } from '../goods/stockLedger'
+import { expenditure } from '../money/bills'
+import { payable } from '../money/debts'
+import { taskRelationTypes } from '../money/taskBills'
 import { bomCost } from '../production/boms'
 import { type GoodsRole, type TaskMove, flowDetails, taskMove } from '../production/taskMoves'
 import {
   type OutProduct,
+  type OutTask,
   type QuickProduct,
   type Task,
   type TaskKind,
@@ -84,25 +89,25 @@ const sumValues = (moves: MovedLine[]) => sumWithoutReturns(moves, ({ quantity, 
 
 /**
  * Returns what one unit of a material costs in a task, in yuan: the price that a user has entered for the task, or else the cost
- * price of the product at its `issue`, or now if it wasn't issued. `moves` are all movements of the task.
- *
- * Products can't contain what came after them. So planned material costs what it did before the first receipt of products. Goods that
- * the task also makes, such as repaired ones, cost what they did before their own first receipt.
+ * price of the product when it was `used`: at its issue, or else before the first receipt of products, which can't contain what came
+ * after them. By default, it is used now.
  */
-function materialPrice(book: Book, line: TaskMaterial, moves: TaskMove[], issue?: TaskMove): number {
+function materialPrice(book: Book, line: TaskMaterial, used?: TaskMove): number {
   const { product_id, ratio, purchase_price: plannedPrice, has_entered_price } = line
   if (has_entered_price) return plannedPrice
-  const endsUse = (move: TaskMove) =>
-    flowDetails(move).role !== 'material' &&
-    (!issue || move.lines.some((made) => made.product_id === product_id))
-  const last = moves.find((move) => move === issue || endsUse(move))
-  const cost = findMaterialCost(book, product_id, last && { day: last.date, record: last.id })
+  const cost = findMaterialCost(book, product_id, used && { day: used.date, record: used.id })
   return round(cost * (ratio || 1), 8) || plannedPrice
 }
 
 /** Returns the cost of a material that was issued to a task and not returned, in yuan. `moves` are all movements of the task. */
 const issuedCost = (line: TaskMaterial, moves: TaskMove[]) =>
   sumValues(listLineMoves(moves, 'material', line.id))
+
+/** Returns the sum of the bills and debts for a task, in yuan. Only outsourced tasks have some. */
+const billedAmount = (book: Book, { id: item }: Pick<Task, 'id'>) =>
+  balance(book.withHiddenRecords, 'taskBills', { item }).amount
+
+const sum = (amounts: number[]) => amounts.reduce((total, amount) => total + amount, 0)
 
 /**
  * Returns the cost of a task so far, in yuan.
@@ -112,10 +117,8 @@ const issuedCost = (line: TaskMaterial, moves: TaskMove[]) =>
  */
 export function calculateTaskCost(book: Book, task: Pick<Task, 'id'>) {
   const moves = book.getOwned(task, taskMove)
-  const material = book.getOwned(task, taskMaterial).reduce((sum, line) => sum + issuedCost(line, moves), 0)
-  const billedAmount = balance(book.withHiddenRecords, 'taskBills', { item: task.id }).amount
-  const reportedWork = book.getOwned(task, taskProcess).reduce((sum, each) => sum + procedureCost(each), 0)
-  const working = reportedWork + billedAmount
+  const material = sum(book.getOwned(task, taskMaterial).map((line) => issuedCost(line, moves)))
+  const working = sum(book.getOwned(task, taskProcess).map(procedureCost)) + billedAmount(book, task)
   return { material, working, total: material + working }
 }
 
@@ -128,10 +131,11 @@ export function listMaterialsWithCost(
   task: Pick<Task, 'id'>,
   moves: TaskMove[] = book.getOwned(task, taskMove),
 ): TaskMaterial[] {
+  const firstReceipt = moves.find((move) => flowDetails(move).role !== 'material')
   return book.getOwned(task, taskMaterial).map((line) => {
     const issued = round(line.issued + line.returned, 6) // `returned` is below 0
     const missing = Math.max(0, line.quantity - issued)
-    const price = missing || !issued ? materialPrice(book, line, moves) : 0
+    const price = missing || !issued ? materialPrice(book, line, firstReceipt) : 0
     const amount = issuedCost(line, moves) + missing * price
     const purchase_price = issued ? round(amount / (issued + missing), 8) : price
     return { ...line, purchase_price, amount: round(amount, 8) }
@@ -140,7 +144,7 @@ export function listMaterialsWithCost(
 
 /** Returns the cost of a task's material in yuan. Planned material that wasn't issued yet is included. */
 export const expectedMaterialCost = (book: Book, task: Pick<Task, 'id'>, moves?: TaskMove[]): number =>
-  listMaterialsWithCost(book, task, moves).reduce((sum, { amount }) => sum + amount, 0)
+  sum(listMaterialsWithCost(book, task, moves).map(({ amount }) => amount))
 
 /**
  * Returns what a procedure costs for a number of pieces, in yuan. Work by the hour is estimated from the reported hours, and
@@ -180,17 +184,18 @@ export function divideTaskCost(
   const weights = [(id: number) => bomCost(book, id), salePrice, () => 1]
     .map((weightOfPiece) => products.map(({ product_id, ratio }) => weightOfPiece(product_id) * (ratio || 1)))
     .find((weights) => weights.every((weight) => weight > 0))!
-  const totalWeight = products.reduce((sum, line, index) => sum + weights[index]! * quantityOf(line), 0)
+  const totalWeight = sum(products.map((line, index) => weights[index]! * quantityOf(line)))
   return new Map(
     products.map(({ id }, index) => [id, totalWeight ? round((cost * weights[index]!) / totalWeight, 4) : 0]),
   )
 }
 
 /**
- * Returns what a task will have cost in the end, in yuan, without the work of a supplier.
+ * Returns what a task will have cost in the end, in yuan, without the prices of a supplier.
  * - Products can go into stock before all material is issued and all work is reported. So while the task is running, planned material
  *   and work count, too.
  * - In a completed task, material counts as it was issued, or as planned if none was issued at all. Services needn't be issued.
+ * - Bills of a supplier count as far as they are higher than his prices, such as for freight.
  */
 function expectedTaskCost(book: Book, task: Task, products: ProducedLine[], moves: TaskMove[]): number {
   const isCompleted = task.ended === taskStates.completed
@@ -206,7 +211,10 @@ function expectedTaskCost(book: Book, task: Task, products: ProducedLine[], move
     .map((each) =>
       isCompleted ? procedureCost(each) : expectedProcedureCost(each, expectedQuantity(products[0]!)),
     )
-  return [...materialCosts, ...workCosts].reduce((sum, cost) => sum + cost, 0)
+  const pricesOfReceived = products.map(({ id }) => sumValues(listLineMoves(moves, 'product', id)))
+  const { amount: plannedPrices = 0 } = task as Partial<OutTask>
+  const prices = Math.max(isCompleted ? 0 : plannedPrices, sum(pricesOfReceived))
+  return sum([...materialCosts, ...workCosts, Math.max(0, billedAmount(book, task) - prices)])
 }
 
 function listProducts(book: Book, kind: TaskKind, { id }: Task): ProducedLine[] {
@@ -215,32 +223,30 @@ function listProducts(book: Book, kind: TaskKind, { id }: Task): ProducedLine[] 
 }
 
 /**
- * Calculates the prices in all stock movements of a task again, except for those that a user has entered:
+ * Calculates the prices in all stock movements of a task again. Those that a user has entered stay, and so do all in locked periods.
  * - Materials have their cost price at the time of issue.
- * - Products share the cost of the task without its by-products. Those in locked periods keep their prices. The others bear the
- *   difference.
+ * - Products share the cost of the task without its by-products.
  * - Returned goods cost the average of those that were there.
+ *
+ * Repaired products were material of the same task. They go on costing what they did, or each repair would add to the next one.
  */
 export function updateTaskCosts({ withHiddenRecords: book }: Book, taskId: number): void {
   const { kind, task } = getTask(book, taskId)
   const storedMoves = book.getOwned(task, taskMove)
-  const lockedMoves = new Set(
-    storedMoves.filter((move) => findPeriodLock(book, taskMove, move)).map(({ id }) => id),
-  )
   const moves = structuredClone(storedMoves)
-  const setPrices = (lineMoves: MovedLine[], priceOf: (each: MovedLine) => number) => {
-    for (const [index, each] of lineMoves.entries()) {
-      const { line, move, isReturn } = each
-      if (lockedMoves.has(move.id) || line.has_entered_price) continue
+  const lockedMoves = new Set(moves.filter((move) => findPeriodLock(book, taskMove, move)))
+  const setPrices = (lineMoves: MovedLine[], priceOf: (move: TaskMove) => number, isRepaired = false) => {
+    for (const [index, { line, move, isReturn }] of lineMoves.entries()) {
+      if (lockedMoves.has(move) || line.has_entered_price) continue
       const earlier = lineMoves.slice(0, index)
       const average = () => sumValues(earlier) / (sumWithoutReturns(earlier) || 1)
-      line.cost = line.price = round(isReturn ? average() : priceOf(each), 8)
+      line.price = round(isReturn ? average() : priceOf(move), 8)
+      line.cost = isRepaired ? 0 : line.price
     }
   }
-  for (const material of book.getOwned(task, taskMaterial))
-    setPrices(listLineMoves(moves, 'material', material.id), ({ move }) =>
-      materialPrice(book, material, moves, move),
-    )
+  const materials = book.getOwned(task, taskMaterial)
+  for (const material of materials)
+    setPrices(listLineMoves(moves, 'material', material.id), (issue) => materialPrice(book, material, issue))
 
   const products = listProducts(book, kind, task)
   const isCompleted = task.ended === taskStates.completed
@@ -251,23 +257,20 @@ export function updateTaskCosts({ withHiddenRecords: book }: Book, taskId: numbe
   for (const product of products) {
     const unitCost = unitCosts.get(product.id)!
     const lineMoves = listLineMoves(moves, 'product', product.id)
+    const isRepaired = materials.some(
+      (line) =>
+        line.product_id === product.product_id && quantityInBaseUnit(line) >= quantityInBaseUnit(product),
+    )
     if (kind === outTask) {
       // What a supplier charges for his work is entered. A price that was taken over from the product includes the material.
       for (const { line, move } of lineMoves)
-        if (line.has_entered_price && !lockedMoves.has(move.id)) line.cost = line.price + unitCost
+        if (!lockedMoves.has(move))
+          line.cost = isRepaired ? 0 : line.price + (line.has_entered_price || !line.price ? unitCost : 0)
       continue
     }
-    const lockedLines = lineMoves.filter(
-      ({ line, move }) => lockedMoves.has(move.id) && !line.has_entered_price,
-    )
-    const enteredLines = lineMoves.filter(({ line }) => line.has_entered_price)
-    const quantity = quantityOf(product) - sumWithoutReturns(enteredLines)
-    const openQuantity = quantity - sumWithoutReturns(lockedLines)
-    const openCost =
-      openQuantity > 0 ? (unitCost * quantity - sumValues(lockedLines)) / openQuantity : unitCost
     // A quick task may get no material at all. Then the planned price of its product counts.
     const plannedPrice = 'purchase_price' in product ? Number(product.purchase_price) : 0
-    setPrices(lineMoves, () => round(Math.max(0, openCost), 4) || (cost ? 0 : plannedPrice))
+    setPrices(lineMoves, () => unitCost || (cost ? 0 : plannedPrice), isRepaired)
   }
 
   for (const [index, { id, lines }] of moves.entries())
@@ -284,3 +287,9 @@ for (const part of [taskMove, taskMaterial] as Kind[])
 // Work and inspections may be entered after the products were received. Rejected pieces increase the cost of the others.
 defineDependents(work, ({ task_id }, book) => updateTaskCosts(book, task_id))
 defineDependents(acceptance, ({ task_id }, book) => updateTaskCosts(book, task_id))
+// So may the bills of a supplier.
+for (const kind of [expenditure, payable] as Kind[])
+  defineDependents(kind, ({ relation_type, relation_id }: any, book) => {
+    if (relation_type === taskRelationTypes[kind.name] && book.find(outTask, relation_id))
+      updateTaskCosts(book, relation_id)
+  })

@@ -4,9 +4,6 @@ import { product } from './products'
 // Reads the table `costs`. It contains the cost of a base unit of each product since each moment, in yuan, and is calculated in
 // `records/costs/productCosts.ts`.
 
-/** Cost of sold goods, or of material. They differ if a price was entered later. */
-type CostColumn = 'sale_cost' | 'material_cost'
-
 const partSql = (name: 'product_id' | 'quantity' | 'ratio') =>
   `line.value ->> ${jsonPath(product, 'assemble_list', name)}`
 
@@ -14,14 +11,9 @@ const partSql = (name: 'product_id' | 'quantity' | 'ratio') =>
  * Returns an SQL expression for the cost of a product's base unit at a moment, in yuan. An unknown cost is 0. The cost of a set without
  * a price is the sum of its parts. `item`, `day` and `record` are SQL expressions for the id of the product and the moment.
  */
-export function costSql(
-  item: string,
-  day: string,
-  record = `${endOfDay}`,
-  column: CostColumn = 'sale_cost',
-): string {
+export function costSql(item: string, day: string, record = `${endOfDay}`): string {
   const storedCost = (id: string) =>
-    `nullif((select ${column} from costs where record = ${id} and (day, position) < (${day}, ${record})
+    `nullif((select cost from costs where record = ${id} and (day, position) < (${day}, ${record})
        order by day desc, position desc limit 1), 0)`
   return `coalesce(${storedCost(item)}, (
     with recursive parts (item, needed, level) as (
@@ -34,19 +26,24 @@ export function costSql(
     select sum(needed * ${storedCost('parts.item')}) from parts), 0)`
 }
 
-function queryCost(
+/** Returns the cost of a product's base unit that is sold at a moment, by default today, in yuan. An unknown cost is 0. */
+export function findCost(
   { withHiddenRecords: book }: Book,
   id: number,
-  column: CostColumn,
   { day, record = endOfDay }: Moment = { day: book.actor.now.slice(0, 10) },
 ): number {
-  const query = `select ${costSql('@id', '@day', '@record', column)} as cost`
+  const query = `select ${costSql('@id', '@day', '@record')} as cost`
   return book.query<{ cost: number }>(query, { id, day, record })[0]!.cost
 }
 
-/** Returns the cost of a product's base unit that is sold at a moment, by default today, in yuan. An unknown cost is 0. */
-export const findCost = (book: Book, id: number, moment?: Moment) => queryCost(book, id, 'sale_cost', moment)
-
-/** Returns the cost of a product's base unit that is used as material at a moment, by default now, in yuan. An unknown cost is 0. */
-export const findMaterialCost = (book: Book, id: number, moment?: Moment) =>
-  queryCost(book, id, 'material_cost', moment)
+/**
+ * Returns the cost of a product's base unit that is used as material at a moment, by default now, in yuan. An unknown cost is 0. The
+ * invoice for a service may arrive after its use, so its first cost also counts before.
+ */
+export function findMaterialCost(book: Book, id: number, moment?: Moment): number {
+  const firstCost = 'select cost from costs where record = @id order by day, position limit 1'
+  return (
+    findCost(book, id, moment) ||
+    (book.withHiddenRecords.query<{ cost: number }>(firstCost, { id })[0]?.cost ?? 0)
+  )
+}
