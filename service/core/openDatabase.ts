@@ -328,7 +328,9 @@ function migrate(db: Db): void {
       db.exec(`alter table costs rename column said to position; alter table costs rename column sold to cost;
         alter table costs drop column used`)
     if (db.prepare("select 1 from pragma_table_info('costs') where name = 'sale_cost'").get())
-      db.exec('alter table costs rename column sale_cost to cost; alter table costs drop column material_cost')
+      db.exec(
+        'alter table costs rename column sale_cost to cost; alter table costs drop column material_cost',
+      )
     db.exec(indexes)
     reportChangedMonths(db, copy, () => rebuildAll(db))
     db.pragma(`user_version = ${codeVersion}`)

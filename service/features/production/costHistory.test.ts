@@ -110,7 +110,7 @@ function openRandomWorkshop(seed: number) {
       finishUpdates()
       const stored = [costs(), records()]
       db.exec('delete from costs')
-      updateProducts(book, new Map([pot, soil, stand, set].map((id) => [id, ''])), { isRebuild: true })
+      updateProducts(book, [pot, soil, stand, set], { isRebuild: true })
       for (const { id, kind: name } of records()) {
         const kind = kinds.get(name)!
         updateCosts(book, kind, book.get(kind, id))

@@ -1,7 +1,14 @@
 import { documentTypes } from '../../../src/shared/documents'
 import { costTypes } from '../../../src/shared/settings'
 import { stockFlows } from '../../../src/shared/stock'
-import { type Book, defineCostUpdate, defineProductUpdate, endOfDay, startCostUpdates } from '../../core'
+import {
+  type Book,
+  type Moment,
+  defineCostUpdate,
+  defineProductUpdate,
+  endOfDay,
+  startCostUpdates,
+} from '../../core'
 import { sql } from '../../core/database'
 import { tradeFlows } from '../deals/documents'
 import { findCost } from '../goods/costs'
@@ -11,12 +18,6 @@ import { hasAverageCosts, isKeptInStock } from '../goods/stockLedger'
 
 /** Comes before every record of a day. */
 const startOfDay = -1
-
-interface Moment {
-  day: string
-  /** Order within the day: the id of the record, or `startOfDay` or `endOfDay`. */
-  position: number
-}
 
 /** What a base unit of a product costs since a moment, in yuan. An unknown cost is 0. */
 interface Cost extends Moment {
@@ -148,18 +149,10 @@ function updateProductCosts(book: Book, id: number): string | undefined {
   return changed.toSorted()[0]
 }
 
-/** Whether a product has a price at or after a movement. Earlier movements only affect the average prices that are calculated after them. */
-const hasLaterPrice = (book: Book, id: number, since: string, movedBy: number) =>
-  book.query(
-    'select 1 from prices where book = @book and product = @id and (day, said) >= (@since, @movedBy) limit 1',
-    { id, since, movedBy },
-  ).length > 0
-
-defineProductUpdate((book, changedSince, { movedBy, areCleared, isRebuild } = {}) => {
+defineProductUpdate((book, ids, { areCleared, isRebuild } = {}) => {
   const costsChangedSince = new Map<number, string>()
-  for (const [id, since] of changedSince) {
-    if (!movedBy) updatePurchasePrices(book, id, { areCleared })
-    else if (!hasLaterPrice(book, id, since, movedBy)) continue
+  for (const id of ids) {
+    updatePurchasePrices(book, id, { areCleared })
     const day = updateProductCosts(book, id)
     if (day !== undefined) costsChangedSince.set(id, day)
   }

@@ -43,11 +43,13 @@ import { acceptance, work } from '../production/workReports'
 export const procedureCost = ({ charging_type, wage, total_work_hour, qualified_quantity }: TaskProcess) =>
   wage * (charging_type === chargingTypes.time ? total_work_hour : qualified_quantity)
 
-/** A line of a stock movement, with what is needed of the movement. */
+const sum = (amounts: number[]) => amounts.reduce((total, amount) => total + amount, 0)
+
+/** A line of a stock movement. `sign` is -1 for goods that were returned. */
 interface MovedLine {
   line: TaskMove['lines'][number]
   move: TaskMove
-  isReturn: boolean
+  sign: 1 | -1
 }
 
 /** Returns the movements of one line of a task, the earliest first. All by-products have the line 0. */
@@ -55,37 +57,14 @@ const listLineMoves = (moves: TaskMove[], role: GoodsRole, lineId: number): Move
   moves
     .filter((move) => flowDetails(move).role === role)
     .flatMap((move) => {
-      const isReturn = flowDetails(move).direction === moveDirections.back
-      return move.lines.map((line) => ({ line, move, isReturn }))
+      const sign = flowDetails(move).direction === moveDirections.back ? -1 : 1
+      return move.lines.map((line) => ({ line, move, sign }) as const)
     })
     .filter(({ line }) => line.line_id === lineId)
 
-/**
- * Sums up what `measure` returns for the movements of a line, by default their quantity, without the goods that were returned. A
- * return takes its goods evenly from all earlier movements.
- */
-function sumWithoutReturns(
-  moves: MovedLine[],
-  measure: (line: MovedLine['line']) => number = ({ quantity }) => quantity,
-): number {
-  let [quantity, sum] = [0, 0]
-  // Goods that were returned, though the movement that they came with was deleted since. Later movements replace it.
-  let missing = 0
-  for (const { line, isReturn } of moves)
-    if (isReturn) {
-      const returned = Math.min(line.quantity, quantity)
-      missing += line.quantity - returned
-      sum -= quantity && (sum * returned) / quantity
-      quantity -= returned
-    } else {
-      const kept = Math.max(0, line.quantity - missing)
-      missing -= line.quantity - kept
-      quantity += kept
-      sum += (measure(line) * kept) / line.quantity
-    }
-  return sum
-}
-const sumValues = (moves: MovedLine[]) => sumWithoutReturns(moves, ({ quantity, price }) => quantity * price)
+const sumQuantities = (moves: MovedLine[]) => sum(moves.map(({ line, sign }) => sign * line.quantity))
+const sumValues = (moves: MovedLine[]) =>
+  sum(moves.map(({ line, sign }) => sign * line.quantity * line.price))
 
 /**
  * Returns what one unit of a material costs in a task, in yuan: the price that a user has entered for the task, or else the cost
@@ -95,7 +74,7 @@ const sumValues = (moves: MovedLine[]) => sumWithoutReturns(moves, ({ quantity, 
 function materialPrice(book: Book, line: TaskMaterial, used?: TaskMove): number {
   const { product_id, ratio, purchase_price: plannedPrice, has_entered_price } = line
   if (has_entered_price) return plannedPrice
-  const cost = findMaterialCost(book, product_id, used && { day: used.date, record: used.id })
+  const cost = findMaterialCost(book, product_id, used && { day: used.date, position: used.id })
   return round(cost * (ratio || 1), 8) || plannedPrice
 }
 
@@ -106,8 +85,6 @@ const issuedCost = (line: TaskMaterial, moves: TaskMove[]) =>
 /** Returns the sum of the bills and debts for a task, in yuan. Only outsourced tasks have some. */
 const billedAmount = (book: Book, { id: item }: Pick<Task, 'id'>) =>
   balance(book.withHiddenRecords, 'taskBills', { item }).amount
-
-const sum = (amounts: number[]) => amounts.reduce((total, amount) => total + amount, 0)
 
 /**
  * Returns the cost of a task so far, in yuan.
@@ -236,11 +213,12 @@ export function updateTaskCosts({ withHiddenRecords: book }: Book, taskId: numbe
   const moves = structuredClone(storedMoves)
   const lockedMoves = new Set(moves.filter((move) => findPeriodLock(book, taskMove, move)))
   const setPrices = (lineMoves: MovedLine[], priceOf: (move: TaskMove) => number, isRepaired = false) => {
-    for (const [index, { line, move, isReturn }] of lineMoves.entries()) {
+    for (const [index, { line, move, sign }] of lineMoves.entries()) {
       if (lockedMoves.has(move) || line.has_entered_price) continue
       const earlier = lineMoves.slice(0, index)
-      const average = () => sumValues(earlier) / (sumWithoutReturns(earlier) || 1)
-      line.price = round(isReturn ? average() : priceOf(move), 8)
+      const earlierQuantity = sumQuantities(earlier)
+      const isReturn = sign < 0 && earlierQuantity > 0
+      line.price = round(isReturn ? sumValues(earlier) / earlierQuantity : priceOf(move), 8)
       line.cost = isRepaired ? 0 : line.price
     }
   }

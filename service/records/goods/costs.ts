@@ -9,11 +9,11 @@ const partSql = (name: 'product_id' | 'quantity' | 'ratio') =>
 
 /**
  * Returns an SQL expression for the cost of a product's base unit at a moment, in yuan. An unknown cost is 0. The cost of a set without
- * a price is the sum of its parts. `item`, `day` and `record` are SQL expressions for the id of the product and the moment.
+ * a price is the sum of its parts. `item`, `day` and `position` are SQL expressions for the id of the product and the moment.
  */
-export function costSql(item: string, day: string, record = `${endOfDay}`): string {
+export function costSql(item: string, day: string, position = `${endOfDay}`): string {
   const storedCost = (id: string) =>
-    `nullif((select cost from costs where record = ${id} and (day, position) < (${day}, ${record})
+    `nullif((select cost from costs where record = ${id} and (day, position) < (${day}, ${position})
        order by day desc, position desc limit 1), 0)`
   return `coalesce(${storedCost(item)}, (
     with recursive parts (item, needed, level) as (
@@ -30,10 +30,10 @@ export function costSql(item: string, day: string, record = `${endOfDay}`): stri
 export function findCost(
   { withHiddenRecords: book }: Book,
   id: number,
-  { day, record = endOfDay }: Moment = { day: book.actor.now.slice(0, 10) },
+  { day = book.actor.now.slice(0, 10), position = endOfDay }: Partial<Moment> = {},
 ): number {
-  const query = `select ${costSql('@id', '@day', '@record')} as cost`
-  return book.query<{ cost: number }>(query, { id, day, record })[0]!.cost
+  const query = `select ${costSql('@id', '@day', '@position')} as cost`
+  return book.query<{ cost: number }>(query, { id, day, position })[0]!.cost
 }
 
 /**
