@@ -518,6 +518,11 @@ test('once a user has emptied the price of a product, that of an earlier inbound
     openCompany(day, db).ask('StockService.SaveProduct', { productId, purchase_price })
   const costs = ['2026-03-15', '2026-03-16', '2026-03-17'].map((day) => findCost(book, productId, { day }))
   expect(costs).toEqual([6, 8, 7])
+  // A box was priced together with a piece.
+  const box = { is_multi_unit: 1, vice_unit1: '箱', vice_unit_ratio1: 12, vice_unit_purchase_price1: 120 }
+  const screw = stock('SaveProduct', { ...fields, product_name: '螺丝', ...box }).id
+  openCompany('2026-03-17', db).ask('StockService.SaveProduct', { productId: screw, purchase_price: '' })
+  expect(['2026-03-16', '2026-03-17'].map((day) => findCost(book, screw, { day }))).toEqual([6, 10])
 })
 
 test("if purchases don't set prices, sales and the stock cost the latest purchase price, not the one entered since", () => {

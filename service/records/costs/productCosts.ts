@@ -39,15 +39,14 @@ interface Movement extends Moment {
 }
 
 /**
- * Calculates what a product costs since each moment, from its prices in the order of their days, whenever they were entered.
+ * Calculates what a product costs since each moment. Prices count from their days on, whenever they were entered.
  *
- * - **Latest price**: a jacket costs what was last paid for such jackets, or entered by a user.
- * - **Average price**: each receipt changes the average price of the stock, and everything else moves at this average. While none is in
- *   stock, the latest price counts.
- * - **Before the first price**, goods already have this cost, because invoices often arrive after the goods were sold. Services have none:
+ * A sold jacket has the cost at the end of the day on which it was sold, also if it comes back. Material has the cost at its issue.
+ * - **Latest price**: the jacket costs what was last paid for such jackets, or entered by a user.
+ * - **Average price**: each receipt changes the average price of the stock, and everything else comes and goes at this average. While none
+ *   is in stock, the latest price counts.
+ * - **Before the first price**, goods already have this cost, because invoices often arrive after the sale. Services cost nothing, because
  *   they aren't bought before they are sold. Sets cost what their parts do, see `costSql`.
- *
- * A sold jacket has the cost at the end of its day, a returned one that of the original sale, and material the cost at its issue.
  */
 function calculateCosts(
   book: Book,
@@ -99,7 +98,7 @@ const listPrices = (book: Book, productId: number) =>
   book.query<Movement>(
     `select day, said as position, until, coalesce(each, price / ratio) as price, quantity, min(ratio),
        each is null or (record = product and @onlyPaid) as isProvisional
-     from prices where book = @book and product = @productId group by day, said order by day, said`,
+     from prices where book = @book and product = @productId group by day, said, until order by day, said`,
     { productId, onlyPaid: priceMode(book) === priceModes.onlyRecord ? 1 : 0 },
   )
 
