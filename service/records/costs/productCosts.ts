@@ -70,11 +70,12 @@ function calculateCosts(
       stock += moved
       continue
     }
-    if (price) known.push(movement)
     // Goods below 0 were sold before their purchase was entered.
-    const valuedStock = cost ? Math.max(0, stock) : 0
-    if (!isAverage || !(valuedStock + quantity)) cost = findLatestPrice(known, day)
-    else if (quantity) cost = (valuedStock * cost + quantity * price) / (valuedStock + quantity)
+    const valuedStock = isAverage && cost ? Math.max(0, stock) : 0
+    if (valuedStock && !quantity) continue
+    if (price) known.push(movement)
+    const average = (valuedStock * cost + quantity * price) / (valuedStock + quantity)
+    cost = isAverage && quantity ? average : findLatestPrice(known, day)
     costs.push({ day, position, cost })
   }
   const nextCost = (index: number) => costs.slice(index).find(({ cost }) => cost)?.cost ?? 0
