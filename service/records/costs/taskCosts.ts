@@ -12,7 +12,7 @@ import {
 } from '../../core'
 import { findMaterialCost } from '../goods/costs'
 import { quantityInBaseUnit } from '../goods/goodsLines'
-import { product } from '../goods/products'
+import { getProduct } from '../goods/products'
 import { isKeptInStock } from '../goods/stockLedger'
 import { expenditure } from '../money/bills'
 import { payable } from '../money/debts'
@@ -120,8 +120,8 @@ export function listMaterialsWithCost(
 }
 
 /** Returns the cost of a task's material in yuan. Planned material that wasn't issued yet is included. */
-export const expectedMaterialCost = (book: Book, task: Pick<Task, 'id'>, moves?: TaskMove[]): number =>
-  sum(listMaterialsWithCost(book, task, moves).map(({ amount }) => amount))
+export const expectedMaterialCost = (book: Book, task: Pick<Task, 'id'>): number =>
+  sum(listMaterialsWithCost(book, task).map(({ amount }) => amount))
 
 /**
  * Returns what a procedure costs for a number of pieces, in yuan. Work by the hour is estimated from the reported hours, and
@@ -156,8 +156,7 @@ export function divideTaskCost(
   products: ProducedLine[],
   quantityOf = expectedQuantity,
 ): Map<number, number> {
-  const salePrice = (id: number) =>
-    Number(book.withHiddenRecords.get(product, id, { includeDeleted: true }).sale_price)
+  const salePrice = (id: number) => Number(getProduct(book, id).sale_price)
   const weights = [(id: number) => bomCost(book, id), salePrice, () => 1]
     .map((weightOfPiece) => products.map(({ product_id, ratio }) => weightOfPiece(product_id) * (ratio || 1)))
     .find((weights) => weights.every((weight) => weight > 0))!
@@ -248,7 +247,7 @@ export function updateTaskCosts({ withHiddenRecords: book }: Book, taskId: numbe
     }
     // A quick task may get no material at all. Then the planned price of its product counts.
     const plannedPrice = 'purchase_price' in product ? Number(product.purchase_price) : 0
-    setPrices(lineMoves, () => unitCost || (cost ? 0 : plannedPrice), isRepaired)
+    setPrices(lineMoves, () => unitCost || plannedPrice, isRepaired)
   }
 
   for (const [index, { id, lines }] of moves.entries())
