@@ -100,18 +100,23 @@ export function calculateTaskCost(book: Book, task: Pick<Task, 'id'>) {
 }
 
 /**
- * Returns the materials of a task with what they will have cost in the end: `amount` in total and `purchase_price` for one unit,
- * in yuan. Planned material that wasn't issued yet is included, at its present price.
+ * Returns the materials of a task with what they will have cost in the end: `amount` in total and `purchase_price` for one unit, in yuan.
+ * - While the task is running, material that has still to be issued is included, at its present price.
+ * - In a completed task, material counts as it was issued, or as planned if none was issued at all. Services needn't be issued.
  */
 export function listMaterialsWithCost(
   book: Book,
-  task: Pick<Task, 'id'>,
+  task: Task,
   moves: TaskMove[] = book.getOwned(task, taskMove),
 ): TaskMaterial[] {
+  const materials = book.getOwned(task, taskMaterial)
+  const hasIssuedMaterial = materials.some(({ issued }) => issued > 0)
   const firstReceipt = moves.find((move) => flowDetails(move).role !== 'material')
-  return book.getOwned(task, taskMaterial).map((line) => {
+  return materials.map((line) => {
     const issued = round(line.issued + line.returned, 6) // `returned` is below 0
-    const missing = Math.max(0, line.quantity - issued)
+    const isIssued = line.issued || (hasIssuedMaterial && isKeptInStock(line.product_type))
+    const isComplete = task.ended === taskStates.completed && isIssued
+    const missing = isComplete ? 0 : Math.max(0, line.quantity - issued)
     const price = missing || !issued ? materialPrice(book, line, firstReceipt) : 0
     const amount = issuedCost(line, moves) + missing * price
     const purchase_price = issued ? round(amount / (issued + missing), 8) : price
@@ -119,21 +124,20 @@ export function listMaterialsWithCost(
   })
 }
 
-/** Returns the cost of a task's material in yuan. Planned material that wasn't issued yet is included. */
-export const expectedMaterialCost = (book: Book, task: Pick<Task, 'id'>): number =>
-  sum(listMaterialsWithCost(book, task).map(({ amount }) => amount))
+/** Returns what the material of a task will have cost in the end, in yuan. */
+export const expectedMaterialCost = (book: Book, task: Task, moves?: TaskMove[]): number =>
+  sum(listMaterialsWithCost(book, task, moves).map(({ amount }) => amount))
 
 /**
- * Returns what a procedure costs for a number of pieces, in yuan. Work by the hour is estimated from the reported hours, and
- * unknown before that.
+ * Returns what a procedure costs if work on a number of pieces is still expected, in yuan. Work by the hour is estimated from the
+ * reported hours, and unknown before that.
  */
 function expectedProcedureCost(procedure: TaskProcess, pieces: number): number {
   const { is_ended, charging_type, wage, qualified_quantity } = procedure
   const costSoFar = procedureCost(procedure)
-  if (is_ended) return costSoFar
   const plannedCostPerPiece = charging_type === chargingTypes.piece ? wage : 0
   const costPerPiece = qualified_quantity ? costSoFar / qualified_quantity : plannedCostPerPiece
-  return Math.max(costSoFar, costPerPiece * pieces)
+  return Math.max(costSoFar, is_ended ? 0 : costPerPiece * pieces)
 }
 
 /** A line with a product of a task. Quantities are in the unit of the line, `ratio` is the number of pieces in that unit. */
@@ -167,30 +171,21 @@ export function divideTaskCost(
 }
 
 /**
- * Returns what a task will have cost in the end, in yuan, without the prices of a supplier.
- * - Products can go into stock before all material is issued and all work is reported. So while the task is running, planned material
- *   and work count, too.
- * - In a completed task, material counts as it was issued, or as planned if none was issued at all. Services needn't be issued.
- * - Bills of a supplier count as far as they are higher than his prices, such as for freight.
+ * Returns what a task will have cost in the end, in yuan, without the prices of a supplier. Products can go into stock before all material
+ * is issued and all work is reported. So while the task is running, planned material and work count, too.
  */
 function expectedTaskCost(book: Book, task: Task, products: ProducedLine[], moves: TaskMove[]): number {
   const isCompleted = task.ended === taskStates.completed
-  const materials = listMaterialsWithCost(book, task, moves)
-  const hasIssuedMaterial = materials.some(({ issued }) => issued > 0)
-  const materialCosts = materials.map((line) => {
-    const isIssued = line.issued || (hasIssuedMaterial && isKeptInStock(line.product_type))
-    return isCompleted && isIssued ? issuedCost(line, moves) : line.amount
-  })
   // Only tasks of the own workshop have procedures, and these make one product.
   const workCosts = book
     .getOwned(task, taskProcess)
-    .map((each) =>
-      isCompleted ? procedureCost(each) : expectedProcedureCost(each, expectedQuantity(products[0]!)),
-    )
+    .map((each) => expectedProcedureCost(each, isCompleted ? 0 : expectedQuantity(products[0]!)))
+  // Bills of a supplier count as far as they are higher than his prices, such as for freight.
   const pricesOfReceived = products.map(({ id }) => sumValues(listLineMoves(moves, 'product', id)))
   const { amount: plannedPrices = 0 } = task as Partial<OutTask>
   const prices = Math.max(isCompleted ? 0 : plannedPrices, sum(pricesOfReceived))
-  return sum([...materialCosts, ...workCosts, Math.max(0, billedAmount(book, task) - prices)])
+  const unpricedBills = Math.max(0, billedAmount(book, task) - prices)
+  return expectedMaterialCost(book, task, moves) + sum(workCosts) + unpricedBills
 }
 
 function listProducts(book: Book, kind: TaskKind, { id }: Task): ProducedLine[] {
