@@ -891,7 +891,10 @@ export class Book {
     )
     // A recalculation of all records updates the products at its end, when the price history is complete.
     if (reason !== '重算') {
-      const movedProducts = findPricedLater(this, goodsMovedSince, record.id)
+      // Goods that are sent back leave with their purchase, which may be older than the last price.
+      const movedProducts = kind.repricedRecord?.(record)
+        ? goodsMovedSince.keys()
+        : findPricedLater(this, goodsMovedSince, record.id)
       updateProducts(this.withHiddenRecords, new Set([...repricedProducts, ...movedProducts]))
     }
     return hasNewEffects

@@ -199,7 +199,7 @@ function listProducts(book: Book, kind: TaskKind, { id }: Task): ProducedLine[] 
  * - Products share the cost of the task without its by-products.
  * - Returned goods cost the average of those that were there.
  *
- * Repaired products were material of the same task. They go on costing what they did, or each repair would add to the next one.
+ * Repaired products were mostly material of the same task. They go on costing what they did, or each repair would add to the next one.
  */
 export function updateTaskCosts({ withHiddenRecords: book }: Book, taskId: number): void {
   const { kind, task } = getTask(book, taskId)
@@ -231,7 +231,7 @@ export function updateTaskCosts({ withHiddenRecords: book }: Book, taskId: numbe
     const lineMoves = listLineMoves(moves, 'product', product.id)
     const isRepaired = materials.some(
       (line) =>
-        line.product_id === product.product_id && quantityInBaseUnit(line) >= quantityInBaseUnit(product),
+        line.product_id === product.product_id && quantityInBaseUnit(line) >= quantityInBaseUnit(product) / 2,
     )
     if (kind === outTask) {
       // What a supplier charges for his work is entered. A price that was taken over from the product includes the material.

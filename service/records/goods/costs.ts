@@ -37,13 +37,21 @@ export function findCost(
 }
 
 /**
- * Returns the cost of a product's base unit that is used as material at a moment, by default now, in yuan. An unknown cost is 0. The
- * invoice for a service may arrive after its use, so its first cost also counts before.
+ * Returns the cost of a product's base unit that is used as material at a moment, by default now, in yuan. An unknown cost is 0.
+ *
+ * The invoice may arrive after the use, also that for a service. So the first price counts before, too. But material can't contain what was
+ * only produced later: products may be made of each other, and their costs would grow for ever.
  */
-export function findMaterialCost(book: Book, id: number, moment?: Moment): number {
-  const firstCost = 'select cost from costs where record = @id order by day, position limit 1'
-  return (
-    findCost(book, id, moment) ||
-    (book.withHiddenRecords.query<{ cost: number }>(firstCost, { id })[0]?.cost ?? 0)
+export function findMaterialCost(
+  { withHiddenRecords: book }: Book,
+  id: number,
+  { day, position }: Moment = { day: book.actor.now.slice(0, 10), position: endOfDay },
+): number {
+  const [first] = book.query<{ price: number; isMadeLater: number }>(
+    `select coalesce(each, price / ratio) as price, kind = 'taskMove' and (day, said) >= (@day, @position) as isMadeLater
+     from prices join main.records source on source.id = record
+     where prices.book = @book and product = @id order by day, said limit 1`,
+    { id, day, position },
   )
+  return first?.isMadeLater ? 0 : findCost(book, id, { day, position }) || (first?.price ?? 0)
 }
