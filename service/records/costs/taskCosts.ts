@@ -223,9 +223,9 @@ export function updateTaskCosts({ withHiddenRecords: book }: Book, taskId: numbe
   const products = listProducts(book, kind, task)
   const isCompleted = task.ended === taskStates.completed
   const quantityOf = isCompleted ? (line: ProducedLine) => line.stock_in_quantity : expectedQuantity
-  const cost = expectedTaskCost(book, task, products, moves)
-  const productCost = Math.max(0, cost - sumValues(listLineMoves(moves, 'byproduct', 0)))
-  const unitCosts = divideTaskCost(book, productCost, products, quantityOf)
+  const byproductValue = sumValues(listLineMoves(moves, 'byproduct', 0))
+  const cost = Math.max(0, expectedTaskCost(book, task, products, moves) - byproductValue)
+  const unitCosts = divideTaskCost(book, cost, products, quantityOf)
   for (const product of products) {
     const unitCost = unitCosts.get(product.id)!
     const lineMoves = listLineMoves(moves, 'product', product.id)
