@@ -31,7 +31,7 @@ import { dryRun, runChecked } from './ledgers'
 import { recordNames } from './links'
 import { findPeriodLock, requireNoPeriodLock } from './periodLocks'
 import { postEffects, type PostingReason } from './posting'
-import { updatePriceHistory, updateProducts } from './prices'
+import { findPricedLater, updatePriceHistory, updateProducts } from './prices'
 import {
   buildQuery,
   buildSumsQuery,
@@ -883,7 +883,7 @@ export class Book {
     for (const fields of [ownFields, approval?.correction ?? {}])
       indexReferences(this.db, kind, record.id, fields)
     if (kind.approvalCode) updatePendingDecisions(this, kind, record, approval)
-    const pricesChangedSince = updatePriceHistory(this.withHiddenRecords, kind, record)
+    const repricedProducts = updatePriceHistory(this.withHiddenRecords, kind, record)
     const { hasNewEffects, goodsMovedSince } = postEffects(
       {
         book: this,
@@ -896,9 +896,11 @@ export class Book {
     )
     // A recalculation of all records updates the products at its end, when the price history is complete.
     if (reason !== '重算') {
-      for (const id of pricesChangedSince.keys()) goodsMovedSince.delete(id)
-      updateProducts(this.withHiddenRecords, pricesChangedSince)
-      updateProducts(this.withHiddenRecords, goodsMovedSince, { movedBy: record.id })
+      // Goods that are sent back leave with their purchase, which may be older than the last price.
+      const movedProducts = kind.repricedRecord?.(record)
+        ? goodsMovedSince.keys()
+        : findPricedLater(this, goodsMovedSince, record.id)
+      updateProducts(this.withHiddenRecords, new Set([...repricedProducts, ...movedProducts]))
     }
     return hasNewEffects
   }

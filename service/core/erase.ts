@@ -85,13 +85,9 @@ export function clearDatasets(book: Book, chosen: Dataset[]): string[] {
 
   recalculateRunningBalances(db, id)
   for (const change of balanceChanges) updateCachedBalances(book, change)
-  updateProducts(
-    book.withHiddenRecords,
-    new Map([...repricedProducts, ...movedProducts].map((product) => [product, ''])),
-    {
-      areCleared: true,
-    },
-  )
+  updateProducts(book.withHiddenRecords, new Set([...repricedProducts, ...movedProducts]), {
+    areCleared: true,
+  })
   scheduleBalanceChecks(book, balanceChanges)
   return findUnusedFiles(db, files)
 }

@@ -77,8 +77,7 @@ create table if not exists costs (
   book integer not null,
   day text not null,
   position integer not null,
-  sale_cost real not null,
-  material_cost real not null,
+  cost real not null,
   primary key (record, day, position)
 ) without rowid;
 
@@ -326,8 +325,12 @@ function migrate(db: Db): void {
     if (db.prepare("select 1 from pragma_table_info('sessions') where name = 'time'").get())
       db.exec('alter table sessions rename column time to last_used; update sessions set last_used = date()')
     if (db.prepare("select 1 from pragma_table_info('costs') where name = 'said'").get())
-      db.exec(`alter table costs rename column said to position; alter table costs rename column sold to sale_cost;
-        alter table costs rename column used to material_cost`)
+      db.exec(`alter table costs rename column said to position; alter table costs rename column sold to cost;
+        alter table costs drop column used`)
+    if (db.prepare("select 1 from pragma_table_info('costs') where name = 'sale_cost'").get())
+      db.exec(
+        'alter table costs rename column sale_cost to cost; alter table costs drop column material_cost',
+      )
     db.exec(indexes)
     reportChangedMonths(db, copy, () => rebuildAll(db))
     db.pragma(`user_version = ${codeVersion}`)

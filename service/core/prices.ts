@@ -32,19 +32,16 @@ const priceColumns = 'product, day, until, said, ratio, price, each, quantity, s
 
 /**
  * Updates the prices of a record in the price history, and those of the record that it reprices. Call it after each save of
- * the record. If the record is deleted or not approved, its prices are removed. Returns the first day with another price, by the
- * ids of the products.
+ * the record. If the record is deleted or not approved, its prices are removed. Returns the ids of the products with other prices.
  */
-export function updatePriceHistory(book: Book, kind: Kind, record: StoredRecord<any>): Map<number, string> {
-  if (!kind.costPrices) return new Map()
+export function updatePriceHistory(book: Book, kind: Kind, record: StoredRecord<any>): number[] {
+  if (!kind.costPrices) return []
   const repriced = book.find(kind, kind.repricedRecord?.(record))
-  const changed = [record, ...(repriced ? [repriced] : [])].flatMap((each) => replacePrices(book, kind, each))
-  const latestFirst = changed.toSorted((a, b) => b.day.localeCompare(a.day))
-  return new Map(latestFirst.map(({ product, day }) => [product, day])) // earlier days replace later ones
+  return [record, ...(repriced ? [repriced] : [])].flatMap((each) => replacePrices(book, kind, each))
 }
 
-/** Replaces the prices of one record in the price history. Returns the old and new prices that differ. */
-function replacePrices(book: Book, kind: Kind, record: StoredRecord<any>): Price[] {
+/** Replaces the prices of one record in the price history. Returns the ids of the products with other prices. */
+function replacePrices(book: Book, kind: Kind, record: StoredRecord<any>): number[] {
   const { db } = book
   const { id, is_recyclebin, audit_status } = record
   const before = sql(db, `select ${priceColumns} from prices where record = ? order by rowid`).all(
@@ -60,32 +57,37 @@ function replacePrices(book: Book, kind: Kind, record: StoredRecord<any>): Price
   for (const price of after) insert.run({ ...price, record: id, book: book.id })
   const findDifferent = (prices: Price[], others: Price[]) =>
     prices.filter((price, index) => !isDeepStrictEqual(price, others[index]))
-  return [...findDifferent(before, after), ...findDifferent(after, before)]
+  return [...findDifferent(before, after), ...findDifferent(after, before)].map(({ product }) => product)
 }
 
-/** When goods have moved. */
+/** A moment in the history of a product. */
 export interface Moment {
   day: string
-  /** Id of the record that has moved them. By default, they move at the end of the day. */
-  record?: number
+  /** Order within the day: the id of a record, or `endOfDay`. */
+  position: number
 }
 /** Comes after every record of a day. */
 export const endOfDay = Number.MAX_SAFE_INTEGER
 
+/**
+ * Returns the products that have a price after a record has moved them. Otherwise the movement changes no average price. `movedSince`
+ * contains the first day of the movements, by the ids of the products.
+ */
+export function findPricedLater(book: Book, movedSince: Map<number, string>, record: number): number[] {
+  const query = 'select 1 from prices where book = ? and product = ? and (day, said) >= (?, ?) limit 1'
+  const findPrice = sql(book.db, query)
+  return [...movedSince].filter((moved) => findPrice.get(book.id, ...moved, record)).map(([id]) => id)
+}
+
 interface ProductChanges {
-  /** The record that has moved the goods, if only the stock has changed. */
-  movedBy?: number
   /** Whether records with prices were cleared. Products then keep the purchase prices that they show. */
   areCleared?: boolean
   /** Whether all products are recalculated, after an update or a change of settings. Sales then keep their costs. */
   isRebuild?: boolean
 }
-type UpdateProducts = (book: Book, changedSince: Map<number, string>, changes?: ProductChanges) => void
+type UpdateProducts = (book: Book, ids: Iterable<number>, changes?: ProductChanges) => void
 
-/**
- * Recalculates what depends on the prices and movements of products, such as their costs. `changedSince` contains the first day with
- * another price or stock, by the ids of the products.
- */
+/** Recalculates what depends on the prices and movements of products, such as their costs. */
 export let updateProducts: UpdateProducts = () => {}
 /** Sets the function `updateProducts`. The core itself can't calculate costs. */
 export function defineProductUpdate(update: UpdateProducts): void {

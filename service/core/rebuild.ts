@@ -42,7 +42,7 @@ export function rebuildAll(db: Db): void {
     const book = new Book(db, row.book, { user: { id: 0, name: '' }, now: '' })
     const kind = kinds.get(row.kind)
     if (kind) book.rebuild(kind, row.id, row, formerLedgers)
-    if (row.kind === 'product') updateProducts(book, new Map([[row.id, '']]), { isRebuild: true })
+    if (row.kind === 'product') updateProducts(book, [row.id], { isRebuild: true })
   })
   for (const id of ids) {
     const row = findRow.get(id) as FoundRow

@@ -49,8 +49,8 @@ const settingsWithDefault1 = [
 
 /** Recalculates the costs of all products in a book. Sales keep their costs. */
 function recalculateCosts(book: Book): void {
-  const products = book.selectFields(product, {}, 'id')
-  updateProducts(book, new Map(products.map(({ id }) => [id, ''])), { isRebuild: true })
+  const ids = book.selectFields(product, {}, 'id').map(({ id }) => id)
+  updateProducts(book, ids, { isRebuild: true })
 }
 
 /** Settings of the company, the book and the user. */

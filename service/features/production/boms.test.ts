@@ -75,14 +75,16 @@ test('materials cost what they cost now, unless a user has entered a price or ma
     line(pot, 2),
     line(pot, 1, { purchase_price: 5, amount: 5 }),
     line(pot, 1, free),
-    line(soil, 1, { purchase_price: 0, amount: 0 }), // soil has no price yet
+    // Soil has no price yet, so an entered one is an estimate.
+    line(soil, 1, { purchase_price: 0, amount: 0 }),
     line(soil, 1, { purchase_price: 6, amount: 6 }),
   ]
   make('bom_material_save2', { bom_product_id: stand, material_data })
-  book.save(product, { purchase_price: 3 }, soil)
   const read = () =>
     make('get_bom_material_list', { bom_product_id: stand, pageSize: 1000 }).MaterialList as any[]
   const prices = () => read().map(({ purchase_price }) => purchase_price)
+  expect(prices()).toEqual([6, 5, 0, 0, 6])
+  book.save(product, { purchase_price: 3 }, soil)
   const changePrice = (purchase_price: number) => book.save(product, { purchase_price }, pot)
   changePrice(8)
   expect(read().map(({ purchase_price, amount }) => [purchase_price, amount])).toEqual([
@@ -90,17 +92,17 @@ test('materials cost what they cost now, unless a user has entered a price or ma
     [5, 5],
     [0, 0],
     [3, 3],
-    [6, 6],
+    [3, 3],
   ])
   // Saving the list again changes nothing, even if the product costs as much as the user has entered.
   changePrice(5)
   make('bom_material_save2', { bom_product_id: stand, material_data: read() })
   changePrice(9)
-  expect(prices()).toEqual([9, 5, 0, 3, 6])
+  expect(prices()).toEqual([9, 5, 0, 3, 3])
   // A price that the material had when the list was saved can be entered, too.
   const [first] = read()
   make('bom_material_save', { ...first, bom_material_id: first.id, purchase_price: 5 })
-  expect(prices()).toEqual([5, 5, 0, 3, 6])
+  expect(prices()).toEqual([5, 5, 0, 3, 3])
 })
 
 test('copies procedures from the library to a product; users who plan tasks can read both', () => {

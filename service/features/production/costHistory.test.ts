@@ -64,8 +64,14 @@ function openRandomWorkshop(seed: number) {
     },
     () => stock('RevokeSales', { salesId: one(sales) }),
     () => {
-      const material_data = [line(one([pot, stand]), 4), line(soil, 2)]
-      tasks.push(shop.begin({ quantity: 4, material_data, process_data: [step('组装', 1)] }))
+      // Stands and soil are made of each other.
+      const [product_id, other] = one([
+        [stand, soil],
+        [soil, stand],
+      ] as const)
+      const material_data = [line(one([pot, other]), one([2, 4])), line(one([product_id, other]), 2)]
+      const process_data = [step('组装', 1)]
+      tasks.push(shop.begin({ product_id, unit: '', quantity: 4, material_data, process_data }))
     },
     () => shop.pick(one(tasks), one([1, 1, 2]), 1 + upTo(3), upTo(2)),
     () => shop.report(one(tasks), 0, 1),
@@ -110,7 +116,7 @@ function openRandomWorkshop(seed: number) {
       finishUpdates()
       const stored = [costs(), records()]
       db.exec('delete from costs')
-      updateProducts(book, new Map([pot, soil, stand, set].map((id) => [id, ''])), { isRebuild: true })
+      updateProducts(book, [pot, soil, stand, set], { isRebuild: true })
       for (const { id, kind: name } of records()) {
         const kind = kinds.get(name)!
         updateCosts(book, kind, book.get(kind, id))

@@ -166,7 +166,7 @@ test('material that is issued after the first products were received costs what 
   expect(make('get_task_info', { task_id: task.task_id }).TaskInfo.amout).toBe('1870.00') // with 30 for the work
 })
 
-test('repaired goods cost what they did before and the repair, also if they are issued after their receipt', () => {
+test('repaired goods go on costing what they did, also if they are issued after their receipt', () => {
   const { make, begin, line, stand, step, buy, pay, accept, pick, book, warehouse_id, employee_id } =
     openWorkshop()
   pay(buy(0, { product_data: [line(stand, 20, { purchase_price: 40 })] }), 0)
@@ -175,9 +175,9 @@ test('repaired goods cost what they did before and the repair, also if they are 
   const task_id = begin({ quantity: 6, material_data, process_data })
   accept(task_id, 6)
   make('task_inbound', { task_id, op_type: 1, warehouse_id, employee_id, quantity: 6, unit_price: '' })
-  expect(findCost(book, stand)).toBe(45)
+  expect(findCost(book, stand)).toBe(40)
   pick(task_id, 1, 6)
-  expect(findCost(book, stand)).toBe(45)
+  expect(findCost(book, stand)).toBe(40)
 })
 
 test('material that came in without a price costs what is paid for it later', () => {
@@ -241,6 +241,38 @@ test.each<[event: string, price: number, run: (shop: LeatherWorkshop, task_id: n
   },
 )
 
+test('planned material and work stop counting when the material is deleted or the procedure ends', () => {
+  const {
+    make,
+    begin,
+    line,
+    pot,
+    soil,
+    stand,
+    step,
+    pick,
+    accept,
+    report,
+    materials,
+    steps,
+    book,
+    warehouse_id,
+    employee_id,
+  } = openWorkshop()
+  const material_data = [line(pot, 20), line(soil, 10, { purchase_price: 2 })]
+  const task_id = begin({ material_data, process_data: [step('组装', 1, { charging_type: 2, wage: 30 })] })
+  pick(task_id, 1, 20)
+  report(task_id, 0, 5, { work_hour: 1 })
+  accept(task_id, 10)
+  make('task_inbound', { task_id, op_type: 1, warehouse_id, employee_id, quantity: 10, unit_price: '' })
+  const cost = () => findCost(book, stand)
+  expect(cost()).toBe(20) // per stand 12 for pots, 2 for soil, and 12 minutes of work
+  make('task_material_delete', { material_id: materials(task_id)[1]!.id })
+  expect(cost()).toBe(18)
+  make('process_execution_status_update', { task_id, task_process_id: steps(task_id)[0]!.id, status: 3 })
+  expect(cost()).toBe(15)
+})
+
 test('the value of a by-product is deducted from products that are received later', () => {
   const shop = openLeatherWorkshop(100)
   const { task_id, receive } = shop.startTask.workshopTask(shop.planned())
@@ -300,7 +332,7 @@ test('a corrected purchase price reaches the material, the products made of it, 
   expect(findCost(book, soil)).toBeLessThan(2000)
 })
 
-test('good pieces bear the cost of rejected and scrapped ones, by-products cost what is deducted for them, and open months what closed ones lack', () => {
+test('good pieces bear the cost of rejected and scrapped ones, by-products cost what is deducted for them, and closed months keep their costs', () => {
   const { begin, line, pot, soil, step, pick, accept, make, employee_id, warehouse_id, book } = openWorkshop()
   const task_id = begin({
     material_data: [line(pot, 20)],
@@ -332,5 +364,5 @@ test('good pieces bear the cost of rejected and scrapped ones, by-products cost 
     { serverOnly: { lines: move.lines } },
   )
   updateTaskCosts(later, task_id)
-  expect(prices()).toEqual([27.5, 12.5]) // 160 yuan in all
+  expect(prices()).toEqual([20, 12.5]) // 160 yuan for 8 pieces
 })

@@ -199,5 +199,6 @@ export const ProductionService = {
     getRunningTask(book, line.task_id)
     requireMovedGoodsUnchanged(line)
     book.remove(taskMaterial, line.id)
+    updateTaskCosts(book, line.task_id)
   }),
 } satisfies Actions

@@ -1,14 +1,15 @@
 import { expect, test } from 'vitest'
 import { Book, auditSetting, balance, rightsFor } from '../../core'
+import { findCost } from '../../records/goods/costs'
 import { product } from '../../records/goods/products'
 import { flowCodesFor, taskMove } from '../../records/production/taskMoves'
 import { openWorkshop } from './workshop.testing'
 
-function openTask(settings: object = {}, hasOneProduct = false) {
+function openTask(settings: object = {}, hasOneProduct = false, unit_price = 5) {
   const shop = openWorkshop(settings)
   const { make, line, soil, stand, payee_id, warehouse_id, employee_id, ask, typed, paytype_id } = shop
   const head = { task_id: 0, task_name: '花架喷漆', payee_id, planned_completion_date: '2026-04-01' }
-  const stands = line(stand, 10, { unit_price: 5 })
+  const stands = line(stand, 10, { unit_price })
   const product_data = hasOneProduct ? [stands] : [stands, line(soil, 4, { unit_price: 2.5 })]
   const task_id: number = make('outsourcing_save', { ...head, product_data, status: 2 }).id
   const info = () => make('get_outsourcing_info', { task_id }).TaskInfo
@@ -120,6 +121,25 @@ test.each([20, 6])(
       make('outsourcing_inbound', { task_id, op_type: 1, warehouse_id, product_data })
       expect(book.get(product, stand).purchase_price).toBe(17)
     }
+  },
+)
+
+test.each([
+  { unit_price: 0, billed: 60, cost: 18 },
+  { unit_price: 5, billed: 60, cost: 18 },
+  { unit_price: 5, billed: 20, cost: 17 },
+])(
+  'products with 12 yuan of material each cost $cost, if 10 were billed with $billed and have the price $unit_price',
+  ({ unit_price, billed, cost }) => {
+    const shop = openTask({}, true, unit_price)
+    const { make, task_id, accept, products, pick, addExpense, pot, stand, warehouse_id, book } = shop
+    make('task_material_save', { task_id, product_id: pot, unit: '个', quantity: 20, purchase_price: 6 })
+    pick(task_id, 1, 20)
+    accept(10)
+    const product_data = products().map(({ id }) => ({ id, inbound_quantity: 5, unit_price }))
+    make('outsourcing_inbound', { task_id, op_type: 1, warehouse_id, product_data })
+    addExpense(billed)
+    expect(findCost(book, stand)).toBe(cost)
   },
 )
 

@@ -148,6 +148,7 @@ export const ProductionService = {
     const completion_date = isEnding ? context.today : ''
     // Everybody who works on the task can do this, also if only its creator can change the plan.
     context.book.patch(taskProcess, process.id, { is_ended: isEnding ? 1 : 0, completion_date })
+    updateTaskCosts(context.book, process.task_id)
   }),
 
   get_process_execution_list: actionWithRight('production_task.show', (fields, { book }) => {

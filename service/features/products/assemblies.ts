@@ -77,7 +77,7 @@ export const assembly = defineKind(
 )
 
 defineCostUpdate(assembly, (record, book) => {
-  const moment = { day: record.date, record: record.id }
+  const moment = { day: record.date, position: record.id }
   const cost = round(
     record.parts.reduce(
       (sum, part) => sum + quantityInBaseUnit(part) * findMaterialCost(book, part.product_id, moment),

@@ -185,7 +185,7 @@ test('a wrong purchase price has no effect any more once all goods were sent bac
   pay(lastReturn, 0, { op_type: 2 })
   const right = { purchase_price: 14.5 }
   pay(buy(0, { product_data: [line(10, right), line(10, { ...right, product_id: stand })] }), 0)
-  expect([...costs(), costOfSale()]).toEqual([14.5, 15, 7, '29.00'])
+  expect([...costs(), costOfSale()]).toEqual([14.5, 15, 8, '29.00'])
 })
 
 test('goods that were sold before they were bought cost the first price that is entered', () => {
@@ -312,7 +312,7 @@ test('sets cost what their parts did when they were assembled, and pieces a shar
 })
 
 test('a set that was sold without being assembled costs what its parts do, and new parts count from the day on which they are saved', () => {
-  const { buy, pay, sell, receive, stock, line, typed, pot, costOf } = openShopWithCosts()
+  const { buy, pay, sell, receive, stock, line, typed, pot, costOf, book, warehouse_id } = openShopWithCosts()
   const saveSet = (quantity: number, productId?: number): number =>
     stock('SaveProductAssemble', {
       productId,
@@ -330,6 +330,9 @@ test('a set that was sold without being assembled costs what its parts do, and n
   saveSet(3, set)
   expect([yesterday, today].map(costOf)).toEqual([6, 18])
   pay(buy(5, { date: '2026-03-15', product_data: [line(5, { purchase_price: 9 })] }), 0)
+  expect([yesterday, today].map(costOf)).toEqual([6, 27])
+  expect(findCostByType(book, set, costTypes.averagePurchase)).toBe(27)
+  stock('ProductAssembleInbound', { productId: set, [`warehouse_stock_${warehouse_id}`]: 1 })
   expect([yesterday, today].map(costOf)).toEqual([6, 27])
 })
 
@@ -353,11 +356,11 @@ test('sold goods cost the price of their day, also if it was entered later, and 
   const soldBefore = sellOn('2026-03-13')
   expect(costOf(soldBefore)).toBe(2)
   buyOn('2026-03-13', kilos(100, 3.8))
-  const soldBetween = sellOn('2026-03-13')
+  expect(costOf(soldBefore)).toBe(3.8)
   buyOn('2026-03-13', kilos(100, 5.2))
   buyOn('2026-03-14', kilos(100, 6))
   const soldAfter = sellOn('2026-03-13')
-  expect([soldBefore, soldBetween, soldAfter].map(costOf)).toEqual([3.8, 3.8, 5.2])
+  expect([soldBefore, soldAfter].map(costOf)).toEqual([5.2, 5.2])
   // 10 crates and 3 loose kilos, of which one was free
   buyOn('2026-03-15', line(10, { product_id, unit: '箱', purchase_price: 37.5 }), kilos(2, 5), kilos(1))
   // Nobody has paid what the form for other inbound orders fills in.
@@ -481,8 +484,8 @@ test('a bottle that comes back costs its share of the sold box, also after the p
   expect([salesId, returned].map(costOf)).toEqual([36, 3])
 })
 
-test('emptying a price removes the entered one: the latest other price applies, and earlier days keep theirs', () => {
-  const { buy, pay, stock, book, pot, line } = openShop()
+test('emptying a price removes all entered ones: the latest other price applies, and earlier days keep theirs', () => {
+  const { buy, pay, stock, book, pot, line, head, db } = openShop()
   const bought = buy(0, { date: '2026-03-12', product_data: [line(1)] })
   pay(bought, 0)
   const costs = () => [book.get(product, pot).purchase_price, findCost(book, pot, { day: '2026-03-11' })]
@@ -494,6 +497,13 @@ test('emptying a price removes the entered one: the latest other price applies, 
   stock('RevokePurchase', { purchaseId: bought })
   expect(costs()).toEqual(['', 6])
   expect(findCost(book, pot)).toBe(0)
+  type(8)
+  const typeOn = (date: string, purchase_price: number | '') =>
+    openCompany(date, db).ask('StockService.SaveProduct', { productId: pot, purchase_price })
+  typeOn('2026-03-16', 9)
+  stock('SaveInbound', { ...head, product_data: [line(1, { purchase_price: 5 })] })
+  typeOn('2026-03-17', '')
+  expect(findCost(book, pot, { day: '2026-03-17' })).toBe(5)
 })
 
 test('once a user has emptied the price of a product, that of an earlier inbound order counts', () => {
@@ -508,6 +518,11 @@ test('once a user has emptied the price of a product, that of an earlier inbound
     openCompany(day, db).ask('StockService.SaveProduct', { productId, purchase_price })
   const costs = ['2026-03-15', '2026-03-16', '2026-03-17'].map((day) => findCost(book, productId, { day }))
   expect(costs).toEqual([6, 8, 7])
+  // A box was priced together with a piece.
+  const box = { is_multi_unit: 1, vice_unit1: '箱', vice_unit_ratio1: 12, vice_unit_purchase_price1: 120 }
+  const screw = stock('SaveProduct', { ...fields, product_name: '螺丝', ...box }).id
+  openCompany('2026-03-17', db).ask('StockService.SaveProduct', { productId: screw, purchase_price: '' })
+  expect(['2026-03-16', '2026-03-17'].map((day) => findCost(book, screw, { day }))).toEqual([6, 10])
 })
 
 test("if purchases don't set prices, sales and the stock cost the latest purchase price, not the one entered since", () => {

@@ -11,12 +11,17 @@ import {
   round,
 } from '../../core'
 import { findMaterialCost } from '../goods/costs'
-import { product } from '../goods/products'
+import { quantityInBaseUnit } from '../goods/goodsLines'
+import { getProduct } from '../goods/products'
 import { isKeptInStock } from '../goods/stockLedger'
+import { expenditure } from '../money/bills'
+import { payable } from '../money/debts'
+import { taskRelationTypes } from '../money/taskBills'
 import { bomCost } from '../production/boms'
 import { type GoodsRole, type TaskMove, flowDetails, taskMove } from '../production/taskMoves'
 import {
   type OutProduct,
+  type OutTask,
   type QuickProduct,
   type Task,
   type TaskKind,
@@ -38,11 +43,13 @@ import { acceptance, work } from '../production/workReports'
 export const procedureCost = ({ charging_type, wage, total_work_hour, qualified_quantity }: TaskProcess) =>
   wage * (charging_type === chargingTypes.time ? total_work_hour : qualified_quantity)
 
-/** A line of a stock movement, with what is needed of the movement. */
+const sum = (amounts: number[]) => amounts.reduce((total, amount) => total + amount, 0)
+
+/** A line of a stock movement. `sign` is -1 for goods that were returned. */
 interface MovedLine {
   line: TaskMove['lines'][number]
   move: TaskMove
-  isReturn: boolean
+  sign: 1 | -1
 }
 
 /** Returns the movements of one line of a task, the earliest first. All by-products have the line 0. */
@@ -50,59 +57,34 @@ const listLineMoves = (moves: TaskMove[], role: GoodsRole, lineId: number): Move
   moves
     .filter((move) => flowDetails(move).role === role)
     .flatMap((move) => {
-      const isReturn = flowDetails(move).direction === moveDirections.back
-      return move.lines.map((line) => ({ line, move, isReturn }))
+      const sign = flowDetails(move).direction === moveDirections.back ? -1 : 1
+      return move.lines.map((line) => ({ line, move, sign }) as const)
     })
     .filter(({ line }) => line.line_id === lineId)
 
-/**
- * Sums up what `measure` returns for the movements of a line, by default their quantity, without the goods that were returned. A
- * return takes its goods evenly from all earlier movements.
- */
-function sumWithoutReturns(
-  moves: MovedLine[],
-  measure: (line: MovedLine['line']) => number = ({ quantity }) => quantity,
-): number {
-  let [quantity, sum] = [0, 0]
-  // Goods that were returned, though the movement that they came with was deleted since. Later movements replace it.
-  let missing = 0
-  for (const { line, isReturn } of moves)
-    if (isReturn) {
-      const returned = Math.min(line.quantity, quantity)
-      missing += line.quantity - returned
-      sum -= quantity && (sum * returned) / quantity
-      quantity -= returned
-    } else {
-      const kept = Math.max(0, line.quantity - missing)
-      missing -= line.quantity - kept
-      quantity += kept
-      sum += (measure(line) * kept) / line.quantity
-    }
-  return sum
-}
-const sumValues = (moves: MovedLine[]) => sumWithoutReturns(moves, ({ quantity, price }) => quantity * price)
+const sumQuantities = (moves: MovedLine[]) => sum(moves.map(({ line, sign }) => sign * line.quantity))
+const sumValues = (moves: MovedLine[]) =>
+  sum(moves.map(({ line, sign }) => sign * line.quantity * line.price))
 
 /**
  * Returns what one unit of a material costs in a task, in yuan: the price that a user has entered for the task, or else the cost
- * price of the product at its `issue`, or now if it wasn't issued. `moves` are all movements of the task.
- *
- * Products can't contain what came after them. So planned material costs what it did before the first receipt of products. Goods that
- * the task also makes, such as repaired ones, cost what they did before their own first receipt.
+ * price of the product when it was `used`: at its issue, or else before the first receipt of products, which can't contain what came
+ * after them. By default, it is used now.
  */
-function materialPrice(book: Book, line: TaskMaterial, moves: TaskMove[], issue?: TaskMove): number {
+function materialPrice(book: Book, line: TaskMaterial, used?: TaskMove): number {
   const { product_id, ratio, purchase_price: plannedPrice, has_entered_price } = line
   if (has_entered_price) return plannedPrice
-  const endsUse = (move: TaskMove) =>
-    flowDetails(move).role !== 'material' &&
-    (!issue || move.lines.some((made) => made.product_id === product_id))
-  const last = moves.find((move) => move === issue || endsUse(move))
-  const cost = findMaterialCost(book, product_id, last && { day: last.date, record: last.id })
+  const cost = findMaterialCost(book, product_id, used && { day: used.date, position: used.id })
   return round(cost * (ratio || 1), 8) || plannedPrice
 }
 
 /** Returns the cost of a material that was issued to a task and not returned, in yuan. `moves` are all movements of the task. */
 const issuedCost = (line: TaskMaterial, moves: TaskMove[]) =>
   sumValues(listLineMoves(moves, 'material', line.id))
+
+/** Returns the sum of the bills and debts for a task, in yuan. Only outsourced tasks have some. */
+const billedAmount = (book: Book, { id: item }: Pick<Task, 'id'>) =>
+  balance(book.withHiddenRecords, 'taskBills', { item }).amount
 
 /**
  * Returns the cost of a task so far, in yuan.
@@ -112,47 +94,50 @@ const issuedCost = (line: TaskMaterial, moves: TaskMove[]) =>
  */
 export function calculateTaskCost(book: Book, task: Pick<Task, 'id'>) {
   const moves = book.getOwned(task, taskMove)
-  const material = book.getOwned(task, taskMaterial).reduce((sum, line) => sum + issuedCost(line, moves), 0)
-  const billedAmount = balance(book.withHiddenRecords, 'taskBills', { item: task.id }).amount
-  const reportedWork = book.getOwned(task, taskProcess).reduce((sum, each) => sum + procedureCost(each), 0)
-  const working = reportedWork + billedAmount
+  const material = sum(book.getOwned(task, taskMaterial).map((line) => issuedCost(line, moves)))
+  const working = sum(book.getOwned(task, taskProcess).map(procedureCost)) + billedAmount(book, task)
   return { material, working, total: material + working }
 }
 
 /**
- * Returns the materials of a task with what they will have cost in the end: `amount` in total and `purchase_price` for one unit,
- * in yuan. Planned material that wasn't issued yet is included, at its present price.
+ * Returns the materials of a task with what they will have cost in the end: `amount` in total and `purchase_price` for one unit, in yuan.
+ * - While the task is running, material that has still to be issued is included, at its present price.
+ * - In a completed task, material counts as it was issued, or as planned if none was issued at all. Services needn't be issued.
  */
 export function listMaterialsWithCost(
   book: Book,
-  task: Pick<Task, 'id'>,
+  task: Task,
   moves: TaskMove[] = book.getOwned(task, taskMove),
 ): TaskMaterial[] {
-  return book.getOwned(task, taskMaterial).map((line) => {
+  const materials = book.getOwned(task, taskMaterial)
+  const hasIssuedMaterial = materials.some(({ issued }) => issued > 0)
+  const firstReceipt = moves.find((move) => flowDetails(move).role !== 'material')
+  return materials.map((line) => {
     const issued = round(line.issued + line.returned, 6) // `returned` is below 0
-    const missing = Math.max(0, line.quantity - issued)
-    const price = missing || !issued ? materialPrice(book, line, moves) : 0
+    const isIssued = line.issued || (hasIssuedMaterial && isKeptInStock(line.product_type))
+    const isComplete = task.ended === taskStates.completed && isIssued
+    const missing = isComplete ? 0 : Math.max(0, line.quantity - issued)
+    const price = missing || !issued ? materialPrice(book, line, firstReceipt) : 0
     const amount = issuedCost(line, moves) + missing * price
     const purchase_price = issued ? round(amount / (issued + missing), 8) : price
     return { ...line, purchase_price, amount: round(amount, 8) }
   })
 }
 
-/** Returns the cost of a task's material in yuan. Planned material that wasn't issued yet is included. */
-export const expectedMaterialCost = (book: Book, task: Pick<Task, 'id'>, moves?: TaskMove[]): number =>
-  listMaterialsWithCost(book, task, moves).reduce((sum, { amount }) => sum + amount, 0)
+/** Returns what the material of a task will have cost in the end, in yuan. */
+export const expectedMaterialCost = (book: Book, task: Task, moves?: TaskMove[]): number =>
+  sum(listMaterialsWithCost(book, task, moves).map(({ amount }) => amount))
 
 /**
- * Returns what a procedure costs for a number of pieces, in yuan. Work by the hour is estimated from the reported hours, and
- * unknown before that.
+ * Returns what a procedure costs if work on a number of pieces is still expected, in yuan. Work by the hour is estimated from the
+ * reported hours, and unknown before that.
  */
 function expectedProcedureCost(procedure: TaskProcess, pieces: number): number {
   const { is_ended, charging_type, wage, qualified_quantity } = procedure
   const costSoFar = procedureCost(procedure)
-  if (is_ended) return costSoFar
   const plannedCostPerPiece = charging_type === chargingTypes.piece ? wage : 0
   const costPerPiece = qualified_quantity ? costSoFar / qualified_quantity : plannedCostPerPiece
-  return Math.max(costSoFar, costPerPiece * pieces)
+  return Math.max(costSoFar, is_ended ? 0 : costPerPiece * pieces)
 }
 
 /** A line with a product of a task. Quantities are in the unit of the line, `ratio` is the number of pieces in that unit. */
@@ -175,38 +160,32 @@ export function divideTaskCost(
   products: ProducedLine[],
   quantityOf = expectedQuantity,
 ): Map<number, number> {
-  const salePrice = (id: number) =>
-    Number(book.withHiddenRecords.get(product, id, { includeDeleted: true }).sale_price)
+  const salePrice = (id: number) => Number(getProduct(book, id).sale_price)
   const weights = [(id: number) => bomCost(book, id), salePrice, () => 1]
     .map((weightOfPiece) => products.map(({ product_id, ratio }) => weightOfPiece(product_id) * (ratio || 1)))
     .find((weights) => weights.every((weight) => weight > 0))!
-  const totalWeight = products.reduce((sum, line, index) => sum + weights[index]! * quantityOf(line), 0)
+  const totalWeight = sum(products.map((line, index) => weights[index]! * quantityOf(line)))
   return new Map(
     products.map(({ id }, index) => [id, totalWeight ? round((cost * weights[index]!) / totalWeight, 4) : 0]),
   )
 }
 
 /**
- * Returns what a task will have cost in the end, in yuan, without the work of a supplier.
- * - Products can go into stock before all material is issued and all work is reported. So while the task is running, planned material
- *   and work count, too.
- * - In a completed task, material counts as it was issued, or as planned if none was issued at all. Services needn't be issued.
+ * Returns what a task will have cost in the end, in yuan, without the prices of a supplier. Products can go into stock before all material
+ * is issued and all work is reported. So while the task is running, planned material and work count, too.
  */
 function expectedTaskCost(book: Book, task: Task, products: ProducedLine[], moves: TaskMove[]): number {
   const isCompleted = task.ended === taskStates.completed
-  const materials = listMaterialsWithCost(book, task, moves)
-  const hasIssuedMaterial = materials.some(({ issued }) => issued > 0)
-  const materialCosts = materials.map((line) => {
-    const isIssued = line.issued || (hasIssuedMaterial && isKeptInStock(line.product_type))
-    return isCompleted && isIssued ? issuedCost(line, moves) : line.amount
-  })
   // Only tasks of the own workshop have procedures, and these make one product.
   const workCosts = book
     .getOwned(task, taskProcess)
-    .map((each) =>
-      isCompleted ? procedureCost(each) : expectedProcedureCost(each, expectedQuantity(products[0]!)),
-    )
-  return [...materialCosts, ...workCosts].reduce((sum, cost) => sum + cost, 0)
+    .map((each) => expectedProcedureCost(each, isCompleted ? 0 : expectedQuantity(products[0]!)))
+  // Bills of a supplier count as far as they are higher than his prices, such as for freight.
+  const pricesOfReceived = products.map(({ id }) => sumValues(listLineMoves(moves, 'product', id)))
+  const { amount: plannedPrices = 0 } = task as Partial<OutTask>
+  const prices = Math.max(isCompleted ? 0 : plannedPrices, sum(pricesOfReceived))
+  const unpricedBills = Math.max(0, billedAmount(book, task) - prices)
+  return expectedMaterialCost(book, task, moves) + sum(workCosts) + unpricedBills
 }
 
 function listProducts(book: Book, kind: TaskKind, { id }: Task): ProducedLine[] {
@@ -215,59 +194,55 @@ function listProducts(book: Book, kind: TaskKind, { id }: Task): ProducedLine[] 
 }
 
 /**
- * Calculates the prices in all stock movements of a task again, except for those that a user has entered:
+ * Calculates the prices in all stock movements of a task again. Those that a user has entered stay, and so do all in locked periods.
  * - Materials have their cost price at the time of issue.
- * - Products share the cost of the task without its by-products. Those in locked periods keep their prices. The others bear the
- *   difference.
+ * - Products share the cost of the task without its by-products.
  * - Returned goods cost the average of those that were there.
+ *
+ * Repaired products were mostly material of the same task. They go on costing what they did, or each repair would add to the next one.
  */
 export function updateTaskCosts({ withHiddenRecords: book }: Book, taskId: number): void {
   const { kind, task } = getTask(book, taskId)
   const storedMoves = book.getOwned(task, taskMove)
-  const lockedMoves = new Set(
-    storedMoves.filter((move) => findPeriodLock(book, taskMove, move)).map(({ id }) => id),
-  )
   const moves = structuredClone(storedMoves)
-  const setPrices = (lineMoves: MovedLine[], priceOf: (each: MovedLine) => number) => {
-    for (const [index, each] of lineMoves.entries()) {
-      const { line, move, isReturn } = each
-      if (lockedMoves.has(move.id) || line.has_entered_price) continue
+  const lockedMoves = new Set(moves.filter((move) => findPeriodLock(book, taskMove, move)))
+  const setPrices = (lineMoves: MovedLine[], priceOf: (move: TaskMove) => number, isRepaired = false) => {
+    for (const [index, { line, move, sign }] of lineMoves.entries()) {
+      if (lockedMoves.has(move) || line.has_entered_price) continue
       const earlier = lineMoves.slice(0, index)
-      const average = () => sumValues(earlier) / (sumWithoutReturns(earlier) || 1)
-      line.cost = line.price = round(isReturn ? average() : priceOf(each), 8)
+      const earlierQuantity = sumQuantities(earlier)
+      const isReturn = sign < 0 && earlierQuantity > 0
+      line.price = round(isReturn ? sumValues(earlier) / earlierQuantity : priceOf(move), 8)
+      line.cost = isRepaired ? 0 : line.price
     }
   }
-  for (const material of book.getOwned(task, taskMaterial))
-    setPrices(listLineMoves(moves, 'material', material.id), ({ move }) =>
-      materialPrice(book, material, moves, move),
-    )
+  const materials = book.getOwned(task, taskMaterial)
+  for (const material of materials)
+    setPrices(listLineMoves(moves, 'material', material.id), (issue) => materialPrice(book, material, issue))
 
   const products = listProducts(book, kind, task)
   const isCompleted = task.ended === taskStates.completed
   const quantityOf = isCompleted ? (line: ProducedLine) => line.stock_in_quantity : expectedQuantity
-  const cost = expectedTaskCost(book, task, products, moves)
-  const productCost = Math.max(0, cost - sumValues(listLineMoves(moves, 'byproduct', 0)))
-  const unitCosts = divideTaskCost(book, productCost, products, quantityOf)
+  const byproductValue = sumValues(listLineMoves(moves, 'byproduct', 0))
+  const cost = Math.max(0, expectedTaskCost(book, task, products, moves) - byproductValue)
+  const unitCosts = divideTaskCost(book, cost, products, quantityOf)
   for (const product of products) {
     const unitCost = unitCosts.get(product.id)!
     const lineMoves = listLineMoves(moves, 'product', product.id)
+    const isRepaired = materials.some(
+      (line) =>
+        line.product_id === product.product_id && quantityInBaseUnit(line) >= quantityInBaseUnit(product) / 2,
+    )
     if (kind === outTask) {
       // What a supplier charges for his work is entered. A price that was taken over from the product includes the material.
       for (const { line, move } of lineMoves)
-        if (line.has_entered_price && !lockedMoves.has(move.id)) line.cost = line.price + unitCost
+        if (!lockedMoves.has(move))
+          line.cost = isRepaired ? 0 : line.price + (line.has_entered_price || !line.price ? unitCost : 0)
       continue
     }
-    const lockedLines = lineMoves.filter(
-      ({ line, move }) => lockedMoves.has(move.id) && !line.has_entered_price,
-    )
-    const enteredLines = lineMoves.filter(({ line }) => line.has_entered_price)
-    const quantity = quantityOf(product) - sumWithoutReturns(enteredLines)
-    const openQuantity = quantity - sumWithoutReturns(lockedLines)
-    const openCost =
-      openQuantity > 0 ? (unitCost * quantity - sumValues(lockedLines)) / openQuantity : unitCost
     // A quick task may get no material at all. Then the planned price of its product counts.
     const plannedPrice = 'purchase_price' in product ? Number(product.purchase_price) : 0
-    setPrices(lineMoves, () => round(Math.max(0, openCost), 4) || (cost ? 0 : plannedPrice))
+    setPrices(lineMoves, () => unitCost || plannedPrice, isRepaired)
   }
 
   for (const [index, { id, lines }] of moves.entries())
@@ -284,3 +259,9 @@ for (const part of [taskMove, taskMaterial] as Kind[])
 // Work and inspections may be entered after the products were received. Rejected pieces increase the cost of the others.
 defineDependents(work, ({ task_id }, book) => updateTaskCosts(book, task_id))
 defineDependents(acceptance, ({ task_id }, book) => updateTaskCosts(book, task_id))
+// So may the bills of a supplier.
+for (const kind of [expenditure, payable] as Kind[])
+  defineDependents(kind, ({ relation_type, relation_id }: any, book) => {
+    if (relation_type === taskRelationTypes[kind.name] && book.find(outTask, relation_id))
+      updateTaskCosts(book, relation_id)
+  })

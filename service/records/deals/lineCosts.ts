@@ -3,7 +3,6 @@ import { costTypes } from '../../../src/shared/settings'
 import { type Book, round } from '../../core'
 import { findCost } from '../goods/costs'
 import { countSerialsAssignedInStock, countStockWithoutSerial } from '../goods/serialNumbers'
-import { hasAverageCosts } from '../goods/stockLedger'
 import { movedQuantities } from '../goods/stockSteps'
 import { commissionModes, calculateLineCommissions, calculateReturnedCommissions } from './commissions'
 import { type Document, type DocumentLine, sales } from './documents'
@@ -14,7 +13,7 @@ import { type Document, type DocumentLine, sales } from './documents'
  */
 export function soldCost(
   book: Book,
-  { id: record, date }: { id: number; date: string },
+  { date }: { date: string },
   {
     product_id,
     ratio,
@@ -22,12 +21,8 @@ export function soldCost(
     cost_share = 1,
   }: Pick<DocumentLine, 'product_id' | 'ratio' | 'cost'> & { cost_share?: number },
 ): number {
-  const { settings } = book
-  if (settings.sales_order_cost_type === costTypes.zero) return cost
-  const day = date.slice(0, 10)
-  // With average prices, sales are the last movements of their day.
-  const moment = hasAverageCosts({ settings }) ? { day } : { day, record }
-  return round(findCost(book, product_id, moment) * ratio * cost_share, 8)
+  if (book.settings.sales_order_cost_type === costTypes.zero) return cost
+  return round(findCost(book, product_id, { day: date.slice(0, 10) }) * ratio * cost_share, 8)
 }
 
 /**

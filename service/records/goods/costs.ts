@@ -4,24 +4,16 @@ import { product } from './products'
 // Reads the table `costs`. It contains the cost of a base unit of each product since each moment, in yuan, and is calculated in
 // `records/costs/productCosts.ts`.
 
-/** Cost of sold goods, or of material. They differ if a price was entered later. */
-type CostColumn = 'sale_cost' | 'material_cost'
-
 const partSql = (name: 'product_id' | 'quantity' | 'ratio') =>
   `line.value ->> ${jsonPath(product, 'assemble_list', name)}`
 
 /**
  * Returns an SQL expression for the cost of a product's base unit at a moment, in yuan. An unknown cost is 0. The cost of a set without
- * a price is the sum of its parts. `item`, `day` and `record` are SQL expressions for the id of the product and the moment.
+ * a price is the sum of its parts. `item`, `day` and `position` are SQL expressions for the id of the product and the moment.
  */
-export function costSql(
-  item: string,
-  day: string,
-  record = `${endOfDay}`,
-  column: CostColumn = 'sale_cost',
-): string {
+export function costSql(item: string, day: string, position = `${endOfDay}`): string {
   const storedCost = (id: string) =>
-    `nullif((select ${column} from costs where record = ${id} and (day, position) < (${day}, ${record})
+    `nullif((select cost from costs where record = ${id} and (day, position) < (${day}, ${position})
        order by day desc, position desc limit 1), 0)`
   return `coalesce(${storedCost(item)}, (
     with recursive parts (item, needed, level) as (
@@ -34,19 +26,32 @@ export function costSql(
     select sum(needed * ${storedCost('parts.item')}) from parts), 0)`
 }
 
-function queryCost(
+/** Returns the cost of a product's base unit that is sold at a moment, by default today, in yuan. An unknown cost is 0. */
+export function findCost(
   { withHiddenRecords: book }: Book,
   id: number,
-  column: CostColumn,
-  { day, record = endOfDay }: Moment = { day: book.actor.now.slice(0, 10) },
+  { day = book.actor.now.slice(0, 10), position = endOfDay }: Partial<Moment> = {},
 ): number {
-  const query = `select ${costSql('@id', '@day', '@record', column)} as cost`
-  return book.query<{ cost: number }>(query, { id, day, record })[0]!.cost
+  const query = `select ${costSql('@id', '@day', '@position')} as cost`
+  return book.query<{ cost: number }>(query, { id, day, position })[0]!.cost
 }
 
-/** Returns the cost of a product's base unit that is sold at a moment, by default today, in yuan. An unknown cost is 0. */
-export const findCost = (book: Book, id: number, moment?: Moment) => queryCost(book, id, 'sale_cost', moment)
-
-/** Returns the cost of a product's base unit that is used as material at a moment, by default now, in yuan. An unknown cost is 0. */
-export const findMaterialCost = (book: Book, id: number, moment?: Moment) =>
-  queryCost(book, id, 'material_cost', moment)
+/**
+ * Returns the cost of a product's base unit that is used as material at a moment, by default now, in yuan. An unknown cost is 0.
+ *
+ * The invoice may arrive after the use, also that for a service. So the first price counts before, too. But material can't contain what was
+ * only produced later: products may be made of each other, and their costs would grow for ever.
+ */
+export function findMaterialCost(
+  { withHiddenRecords: book }: Book,
+  id: number,
+  { day, position }: Moment = { day: book.actor.now.slice(0, 10), position: endOfDay },
+): number {
+  const [first] = book.query<{ price: number; isMadeLater: number }>(
+    `select coalesce(each, price / ratio) as price, kind = 'taskMove' and (day, said) >= (@day, @position) as isMadeLater
+     from prices join main.records source on source.id = record
+     where prices.book = @book and product = @id order by day, said limit 1`,
+    { id, day, position },
+  )
+  return first?.isMadeLater ? 0 : findCost(book, id, { day, position }) || (first?.price ?? 0)
+}

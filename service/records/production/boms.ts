@@ -73,6 +73,8 @@ interface PricedLine extends Values<typeof goodsLineFields> {
 /**
  * Completes a line whose price its form fills in from the product. A user has entered the price (`has_entered_price`) if it is
  * another one. `kind` is the name of the kind of the line.
+ *
+ * Forms demand a price for materials. If a material has none yet, the entered one is an estimate that counts until then.
  */
 export function completePricedLine<Line extends PricedLine>(book: Book, line: Line, kind: string): Line {
   const completed = resolveLineUnits(book, [requireNonNegativeQuantity(line)])[0]!
@@ -87,7 +89,8 @@ export function completePricedLine<Line extends PricedLine>(book: Book, line: Li
   if (isUnchanged) return { ...completed, has_entered_price: loaded.has_entered_price }
   const pricedProduct = getProduct(book, product_id)
   const filledInPrice = defaultPurchasePrice(book, pricedProduct, unit).price
-  return { ...completed, has_entered_price: Number(purchase_price !== filledInPrice) }
+  const isEstimate = !filledInPrice && kind.endsWith('Material')
+  return { ...completed, has_entered_price: Number(purchase_price !== filledInPrice && !isEstimate) }
 }
 
 /** A material of a product: the quantity that one piece of the product needs, counted in the product's base unit. */
