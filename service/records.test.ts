@@ -1,10 +1,21 @@
 import { expect, test } from 'vitest'
 import { kinds, type Shape } from './core'
+import { scopeClasses } from './core/visibility'
 import './featureModules'
 
 test('every kind of record declares the dataset with which it is copied and cleared', () => {
   const missing = [...kinds.values()].filter(({ dataset }) => dataset === undefined).map(({ name }) => name)
   expect(missing).toEqual([])
+})
+
+// Records with a counterparty skip the tests that hide parts and restricted items from users, see core/visibility.ts.
+test('neither parts of other records nor items that users can be kept from have a counterparty', () => {
+  const restrictedKinds = new Set<string>(Object.values(scopeClasses).map(({ kind }) => kind))
+  const wrong = [...kinds.values()].filter(
+    ({ name, belongsTo, columnsByField }) =>
+      (belongsTo || restrictedKinds.has(name)) && Object.values(columnsByField).includes('payee_id'),
+  )
+  expect(wrong.map(({ name }) => name)).toEqual([])
 })
 
 /** Returns the names of all fields. Those of rows are in brackets: 'order_no product_list(id cost)'. */

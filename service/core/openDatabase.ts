@@ -191,6 +191,10 @@ create index if not exists records_in_lists on records (${listIndexColumns}, pro
 create index if not exists records_of_party on records (payee_id, ${listIndexColumns}, project_id) where payee_id > 0;
 create index if not exists records_of_project on records (project_id, ${listIndexColumns}, payee_id) where project_id > 0;
 
+-- All columns that decide whether a user can see a record, see visibility.ts.
+create index if not exists records_by_id on records (id, kind, user_id, payee_id, paytype_id, project_id, department_id,
+  sponsor_id, employee_id, category_id, category_id2);
+
 ${linkColumns.map((name) => `create index if not exists records_by_${name} on records (${name}) where ${name} > 0;`).join('\n')}
 create index if not exists records_numbered on records (book, length(number), number) where number is not null;
 create index if not exists records_awaiting on records (book, payee_id, kind) where audit_status = ${auditStatuses.pending} and deleted = 0;
@@ -215,7 +219,7 @@ create index if not exists awaited_by_user on awaited (user_id, book, now, code)
 create index if not exists decided_by_user on decided (user_id, book, code);
 create index if not exists decided_by_record on decided (record, user_id);
 create index if not exists copies_by_copy on copies (copy);
-create index if not exists operations_by_time on operations (book, add_time, id);
+create index if not exists operations_by_time on operations (book, add_time, id, user_id);
 `
 
 /** Adds missing columns to a table. Returns whether there were any. */
