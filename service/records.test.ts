@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { kinds, type Shape } from './core'
+import type { Field } from './core/fields'
 import { scopeClasses } from './core/visibility'
 import './featureModules'
 
@@ -8,13 +9,17 @@ test('every kind of record declares the dataset with which it is copied and clea
   expect(missing).toEqual([])
 })
 
-// Records with a counterparty skip the tests that hide parts and restricted items from users, see core/visibility.ts.
-test('neither parts of other records nor items that users can be kept from have a counterparty', () => {
+// The conditions for what users can see depend on this, see core/visibility.ts.
+test('accounts reference no restricted items, and neither these nor parts of other records have a counterparty', () => {
   const restrictedKinds = new Set<string>(Object.values(scopeClasses).map(({ kind }) => kind))
-  const wrong = [...kinds.values()].filter(
-    ({ name, belongsTo, columnsByField }) =>
-      (belongsTo || restrictedKinds.has(name)) && Object.values(columnsByField).includes('payee_id'),
+  const accountReferences = Object.values<Field<any>>(kinds.get('account')!.shape).flatMap(
+    ({ reference }) => reference?.kinds.map(({ kind }) => kind) ?? [],
   )
+  expect(accountReferences.filter((kind) => restrictedKinds.has(kind))).toEqual([])
+  const withCounterparty = [...kinds.values()].filter(({ columnsByField }) =>
+    Object.values(columnsByField).includes('payee_id'),
+  )
+  const wrong = withCounterparty.filter(({ name, belongsTo }) => belongsTo || restrictedKinds.has(name))
   expect(wrong.map(({ name }) => name)).toEqual([])
 })
 

@@ -65,6 +65,12 @@ const involvesUser = `user_id = @me or id in
 /** SQL condition: a transfer is visible if one of its two accounts is. */
 const isVisibleTransfer = `kind = 'transfer' and (paytype_id not in ${hiddenIds()} or payee_id not in ${hiddenIds()})`
 
+/**
+ * SQL condition: the posting changes the balance of an account that isn't hidden. Accounts reference nothing that could hide them,
+ * so that this saves a search for each of their many postings.
+ */
+const isOfVisibleAccount = `ledger = 'account' and item not in ${hiddenIds()}`
+
 interface References {
   /** Columns of `records` that reference items of a class. */
   columns: string[]
@@ -253,14 +259,15 @@ const balanceOwner = () =>
 
 /**
  * Restricts an SQL query to the records and postings that a user can see. Applies to the tables `records`, `effects` and
- * `movements`, but to no others. Call `loadHiddenItems` each time before the returned query runs.
+ * `movements`, but to no others. The table `visible_ids` contains the ids of the same records. It is faster for queries that only
+ * test whether a record is visible. Call `loadHiddenItems` each time before the returned query runs.
  */
 export function restrictQuery(query: string, { condition }: Visibility): string {
   // Postings whose owner is a row inside a record stay visible, since no record has its id.
   const visiblePostings = (table: string) =>
-    `${table} as not materialized (select * from main.${table} moved
-      where not exists (select 1 from main.records indexed by records_by_id where id = ${balanceOwner()} and not ${condition}))`
-  // One expression with a correlated subquery: SQLite evaluates it after all criteria of the query.
+    `${table} as not materialized (select * from main.${table} moved where ${isOfVisibleAccount} or not exists
+      (select 1 from main.records indexed by records_by_id where id = ${balanceOwner()} and not ${condition}))`
+  // SQLite evaluates a single expression with a correlated subquery last: only for records that match the query's criteria.
   const isVisible = `iif(${condition} and ${visiblePartsOnly(condition)}, true, false)`
   const tables = `records as not materialized (select * from main.records part where ${isVisible}),
     visible_ids as not materialized (select id from main.records part indexed by records_by_id where ${isVisible}),
