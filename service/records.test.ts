@@ -1,10 +1,26 @@
 import { expect, test } from 'vitest'
 import { kinds, type Shape } from './core'
+import type { Field } from './core/fields'
+import { scopeClasses } from './core/visibility'
 import './featureModules'
 
 test('every kind of record declares the dataset with which it is copied and cleared', () => {
   const missing = [...kinds.values()].filter(({ dataset }) => dataset === undefined).map(({ name }) => name)
   expect(missing).toEqual([])
+})
+
+// The conditions for what users can see depend on this, see core/visibility.ts.
+test('accounts reference no restricted items, and neither these nor parts of other records have a counterparty', () => {
+  const restrictedKinds = new Set<string>(Object.values(scopeClasses).map(({ kind }) => kind))
+  const accountReferences = Object.values<Field<any>>(kinds.get('account')!.shape).flatMap(
+    ({ reference }) => reference?.kinds.map(({ kind }) => kind) ?? [],
+  )
+  expect(accountReferences.filter((kind) => restrictedKinds.has(kind))).toEqual([])
+  const withCounterparty = [...kinds.values()].filter(({ columnsByField }) =>
+    Object.values(columnsByField).includes('payee_id'),
+  )
+  const wrong = withCounterparty.filter(({ name, belongsTo }) => belongsTo || restrictedKinds.has(name))
+  expect(wrong.map(({ name }) => name)).toEqual([])
 })
 
 /** Returns the names of all fields. Those of rows are in brackets: 'order_no product_list(id cost)'. */

@@ -112,10 +112,11 @@ const effectOrders = {
 
 /**
  * Returns an SQL condition that leaves out postings of records that the user can't see, for queries that list or add up
- * postings. The balance of a visible item doesn't need it: it always counts all of its postings.
+ * postings. The balance of a visible item doesn't need it: it always counts all of its postings. `record` is the SQL expression
+ * for the id of the record.
  */
-export const visiblePostingsOnly = (book: Book): string =>
-  book.isRestricted ? ' and exists (select 1 from records where records.id = record)' : ''
+export const visiblePostingsOnly = (book: Book, record = 'record'): string =>
+  book.isRestricted ? ` and exists (select 1 from visible_ids where id = ${record})` : ''
 
 /**
  * Returns one page of the postings (effects) in a ledger, newest first, and the number of all that match. `flow` is the code
@@ -204,7 +205,7 @@ export function listBalanceChanges(
 function visibleTotals(book: Book, ledger: string): (movement: number) => { total_balance?: number } {
   if (!book.isRestricted) return () => ({})
   const items = book.query<{ item: number }>(
-    'select distinct item from effects where book = @book and ledger = @ledger',
+    'select id as item from records where id in (select item from main.effects where book = @book and ledger = @ledger)',
     { ledger },
   )
   const balanceAt = (item: number, movement: number) =>

@@ -231,7 +231,7 @@ test('opening a file of an older version adds missing columns and recalculates b
   const db = openDatabase(file)
   const old = new Book(db, 7, actor(1))
   const { id } = old.save(receipt, { money: 30, paytype_id: 5, payee_id: 8, date: '2026-03-01' })
-  db.exec(`drop index records_in_brief; drop index records_in_lists; drop index records_of_project; drop index records_awaiting; drop index records_of_party; alter table records drop column payee_id;
+  db.exec(`drop index records_in_brief; drop index records_in_lists; drop index records_of_project; drop index records_awaiting; drop index records_of_party; drop index records_by_id; alter table records drop column payee_id;
     delete from effects; delete from movements; pragma user_version = 0`)
   db.close()
 

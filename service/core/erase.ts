@@ -18,7 +18,7 @@ type BookRef = Pick<Book, 'db' | 'id'>
 const dependentTables = [
   'effects',
   'prices',
-  'costs',
+  'product_costs',
   'cost_updates',
   'movements',
   'awaited',

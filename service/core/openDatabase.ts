@@ -72,7 +72,7 @@ create table if not exists prices (
 
 -- Cost of a base unit of each product since each moment, see records/costs. 'record' is the product, 'position' the order within
 -- the day.
-create table if not exists costs (
+create table if not exists product_costs (
   record integer not null,
   book integer not null,
   day text not null,
@@ -190,6 +190,10 @@ create index if not exists records_in_lists on records (${listIndexColumns}, pro
 create index if not exists records_of_party on records (payee_id, ${listIndexColumns}, project_id) where payee_id > 0;
 create index if not exists records_of_project on records (project_id, ${listIndexColumns}, payee_id) where project_id > 0;
 
+-- All columns that decide whether a user can see a record, see visibility.ts.
+create index if not exists records_by_id on records (id, kind, user_id, payee_id, paytype_id, project_id, department_id,
+  sponsor_id, employee_id, category_id, category_id2);
+
 ${linkColumns.map((name) => `create index if not exists records_by_${name} on records (${name}) where ${name} > 0;`).join('\n')}
 create index if not exists records_numbered on records (book, length(number), number) where number is not null;
 create index if not exists records_awaiting on records (book, payee_id, kind) where audit_status = ${auditStatuses.pending} and deleted = 0;
@@ -214,7 +218,7 @@ create index if not exists awaited_by_user on awaited (user_id, book, now, code)
 create index if not exists decided_by_user on decided (user_id, book, code);
 create index if not exists decided_by_record on decided (record, user_id);
 create index if not exists copies_by_copy on copies (copy);
-create index if not exists operations_by_time on operations (book, add_time, id);
+create index if not exists operations_by_time on operations (book, add_time, id, user_id);
 `
 
 /** Adds missing columns to a table. Returns whether there were any. */
@@ -324,13 +328,7 @@ function migrate(db: Db): void {
     // Older versions stored the time of the sign-in. These sessions count as used today.
     if (db.prepare("select 1 from pragma_table_info('sessions') where name = 'time'").get())
       db.exec('alter table sessions rename column time to last_used; update sessions set last_used = date()')
-    if (db.prepare("select 1 from pragma_table_info('costs') where name = 'said'").get())
-      db.exec(`alter table costs rename column said to position; alter table costs rename column sold to cost;
-        alter table costs drop column used`)
-    if (db.prepare("select 1 from pragma_table_info('costs') where name = 'sale_cost'").get())
-      db.exec(
-        'alter table costs rename column sale_cost to cost; alter table costs drop column material_cost',
-      )
+    db.exec('drop table if exists costs') // replaced by `product_costs`
     db.exec(indexes)
     reportChangedMonths(db, copy, () => rebuildAll(db))
     db.pragma(`user_version = ${codeVersion}`)

@@ -55,12 +55,23 @@ type HiddenItems = { in: HiddenTable } & (
 )
 
 const hiddenIds = (table: HiddenTable = 'hidden') => `(select id from temp.${table})`
+/**
+ * SQL condition that excludes most records from slower tests. Neither the items that can be hidden nor parts of other records
+ * have a counterparty. In their rows, the column is null.
+ */
+const isNoItemOrPart = 'payee_id is not null'
 /** SQL condition: the user has created the record, or is one of its approvers. Then it's visible whatever it references. */
-const involvesUser = `user_id = @me or id in (select record from awaited where user_id = @me)
-  or id in (select record from decided where user_id = @me)`
+const involvesUser = `user_id = @me or id in
+  (select record from awaited where user_id = @me union all select record from decided where user_id = @me)`
 
 /** SQL condition: a transfer is visible if one of its two accounts is. */
 const isVisibleTransfer = `kind = 'transfer' and (paytype_id not in ${hiddenIds()} or payee_id not in ${hiddenIds()})`
+
+/**
+ * SQL condition: the posting changes the balance of an account that isn't hidden. Accounts reference nothing that could hide them,
+ * so that this saves a search for each of their many postings.
+ */
+const isOfVisibleAccount = `ledger = 'account' and item not in ${hiddenIds()}`
 
 interface References {
   /** Columns of `records` that reference items of a class. */
@@ -120,8 +131,9 @@ export function visibilityOf(book: Book, scope: Scope | undefined): Visibility |
     isStaffRecord ? [`'${name}'`] : [],
   )
   const isStaffRecord = `kind in (${staffKinds.join()})`
-  const columns = new Set(['id', ...references.flatMap((each) => each.columns)])
+  const columns = new Set(references.flatMap((each) => each.columns))
   const conditions = [
+    `(${isNoItemOrPart} or id not in ${hiddenIds()})`,
     ...[...columns].map((name) => `coalesce(${name}, 0) not in ${hiddenIds()}`),
     ...new Set(references.flatMap((each) => each.rows)),
     ...(isUsed('hidden_handlers') ? [`coalesce(sponsor_id, 0) not in ${hiddenIds('hidden_handlers')}`] : []),
@@ -240,25 +252,29 @@ function hiddenStaff(book: Book, { classes, is_restrict_department_data }: Scope
 /** SQL condition: a part of another record, such as the work on a task, is visible only if that record is. */
 function visiblePartsOnly(condition: string): string {
   const parts = [...kinds.values()].filter(({ belongsTo }) => belongsTo).map(({ name }) => `'${name}'`)
-  return `(kind not in (${parts.join()}) or exists (select 1 from main.records where id = part.owner_id and ${condition}))`
+  return `(${isNoItemOrPart} or kind not in (${parts.join()}) or exists (select 1 from main.records where id = part.owner_id and ${condition}))`
 }
 
 const ledgersOwnedBy = (owner: string) =>
   [...ledgers].flatMap(([name, each]) => (each.owner === owner ? [`'${name}'`] : [])).join()
 /** SQL expression for the id of the record that decides who sees a posting: see `owner` of a ledger. */
 const balanceOwner = () =>
-  `case when ledger in (${ledgersOwnedBy('party')}) then party when ledger in (${ledgersOwnedBy('record')}) then record else item end`
+  `case when ledger in (${ledgersOwnedBy('record')}) then record when ledger in (${ledgersOwnedBy('party')}) then party else item end`
 
 /**
  * Restricts an SQL query to the records and postings that a user can see. Applies to the tables `records`, `effects` and
- * `movements`, but to no others. Call `loadHiddenItems` each time before the returned query runs.
+ * `movements`, but to no others. The table `visible_ids` contains the ids of the same records. It is faster for queries that only
+ * test whether a record is visible. Call `loadHiddenItems` each time before the returned query runs.
  */
 export function restrictQuery(query: string, { condition }: Visibility): string {
   // Postings whose owner is a row inside a record stay visible, since no record has its id.
   const visiblePostings = (table: string) =>
-    `${table} as not materialized (select * from main.${table} moved
-      where not exists (select 1 from main.records where id = ${balanceOwner()} and not ${condition}))`
-  const tables = `records as not materialized (select * from main.records part where ${condition} and ${visiblePartsOnly(condition)}),
+    `${table} as not materialized (select * from main.${table} moved where ${isOfVisibleAccount} or not exists
+      (select 1 from main.records indexed by records_by_id where id = ${balanceOwner()} and not ${condition}))`
+  // SQLite evaluates a single expression with a correlated subquery last: only for records that match the query's criteria.
+  const isVisible = `iif(${condition} and ${visiblePartsOnly(condition)}, true, false)`
+  const tables = `records as not materialized (select * from main.records part where ${isVisible}),
+    visible_ids as not materialized (select id from main.records part indexed by records_by_id where ${isVisible}),
     ${visiblePostings('effects')}, ${visiblePostings('movements')}`
   return `with ${tables} select * from (${query}\n)`
 }

@@ -97,7 +97,7 @@ function openRandomWorkshop(seed: number) {
   const finishUpdates = () => {
     while (continueCostUpdates(db, book.actor.now)) continue
   }
-  const costs = () => db.prepare('select * from costs order by record, day, position').all()
+  const costs = () => db.prepare('select * from product_costs order by record, day, position').all()
   const records = () =>
     book.query<{ id: number; kind: string; fields: string }>(
       "select id, kind, fields from records where book = @book and deleted = 0 and kind in ('sales', 'taskMove', 'assembly')",
@@ -115,7 +115,7 @@ function openRandomWorkshop(seed: number) {
     compare() {
       finishUpdates()
       const stored = [costs(), records()]
-      db.exec('delete from costs')
+      db.exec('delete from product_costs')
       updateProducts(book, [pot, soil, stand, set], { isRebuild: true })
       for (const { id, kind: name } of records()) {
         const kind = kinds.get(name)!

@@ -142,8 +142,8 @@ function updateProductCosts(book: Book, id: number): string | undefined {
   }
   const calculated = `select value ->> 'day' as day, value ->> 'position' as position, value ->> 'cost' as cost from json_each(@costs)`
   const changed = [
-    `delete from costs where record = @id and (day, position) not in (select day, position from (${calculated})) returning day`,
-    `insert into costs (record, book, day, position, cost) select @id, @book, * from (${calculated}) where true
+    `delete from product_costs where record = @id and (day, position) not in (select day, position from (${calculated})) returning day`,
+    `insert into product_costs (record, book, day, position, cost) select @id, @book, * from (${calculated}) where true
      on conflict do update set cost = excluded.cost where cost <> excluded.cost returning day`,
   ].flatMap((change) => sql(book.db, change).pluck().all(values) as string[])
   return changed.toSorted()[0]

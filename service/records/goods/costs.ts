@@ -1,7 +1,7 @@
 import { type Book, endOfDay, jsonPath, type Moment } from '../../core'
 import { product } from './products'
 
-// Reads the table `costs`. It contains the cost of a base unit of each product since each moment, in yuan, and is calculated in
+// Reads the table `product_costs`. It contains the cost of a base unit of each product since each moment, in yuan, and is calculated in
 // `records/costs/productCosts.ts`.
 
 const partSql = (name: 'product_id' | 'quantity' | 'ratio') =>
@@ -13,7 +13,7 @@ const partSql = (name: 'product_id' | 'quantity' | 'ratio') =>
  */
 export function costSql(item: string, day: string, position = `${endOfDay}`): string {
   const storedCost = (id: string) =>
-    `nullif((select cost from costs where record = ${id} and (day, position) < (${day}, ${position})
+    `nullif((select cost from product_costs where record = ${id} and (day, position) < (${day}, ${position})
        order by day desc, position desc limit 1), 0)`
   return `coalesce(${storedCost(item)}, (
     with recursive parts (item, needed, level) as (

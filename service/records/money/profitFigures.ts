@@ -1,6 +1,6 @@
 import { auditStatuses } from '../../../src/shared/approvals'
 import { billRelationTypes } from '../../../src/shared/bills'
-import { type Book, jsonPath, keywordCondition } from '../../core'
+import { type Book, jsonPath, keywordCondition, visiblePostingsOnly } from '../../core'
 import { income } from './bills'
 import { debtFlows } from './debts'
 import {
@@ -157,7 +157,7 @@ function buildFigureQueries(book: Book, criteria: ProfitCriteria, grouping: Figu
   const settlementQueries = settlingBillKinds.filter(isRequested).flatMap((bills) =>
     shifts.flatMap((shift) =>
       joinsFor(project, shift).map((join) => ({
-        rows: buildSettlementQuery(bills, { shift, join, basis, grouping, visibleBy }, recordSql),
+        rows: buildSettlementQuery(book, bills, { shift, join, basis, grouping, visibleBy }, recordSql),
       })),
     ),
   )
@@ -259,6 +259,7 @@ function buildTermQuery(
 
 /** Builds the query for the debts that bills of one kind have settled. */
 function buildSettlementQuery(
+  book: Book,
   { figure, kind, ledger, debtCategory }: SettlingBills,
   {
     shift,
@@ -284,7 +285,7 @@ function buildSettlementQuery(
           from ${join.from} ${joinParts(kind)}
           where ${join.condition} and ${join.noIndex}e.book = @book and ${join.noIndex}e.ledger = '${ledger}' and e.flow = ${debtFlows.paid}
             ${basis === profitBases.payment ? '' : `and r.kind = '${kind}'`} and ${conditions(kind, 'e.date', ownerColumn(shift, 'project_id'))}
-            and exists (select 1 from records where id = ${ownerId})
+            ${visiblePostingsOnly(book, ownerId)}
             ${basis === profitBases.deal ? `and not ${onlyPaysDebts(debtCategory)}` : ''}`
 }
 
