@@ -476,6 +476,14 @@ test.each(Object.values(costTypes))(
   },
 )
 
+test('a contract of an older version, which stored no costs, has those of its day', () => {
+  const { db, id: contractId, service } = openWithContract()
+  db.exec(
+    "update records set fields = json_set(fields, '$.product_list[0].cost', 0) where kind = 'salesContract'",
+  )
+  expect(service('GetContractProfitInfo', { contractId }).ContractProfitInfo.purchase_price).toBe('60.00')
+})
+
 test('a contract of an older version keeps the cost that a user has entered', () => {
   const { db, id: contractId, info, service } = openWithContract()
   const [line] = info().product_list

@@ -7,6 +7,7 @@ import { unitPrices } from '../goods/productReply'
 import { getProduct } from '../goods/products'
 import type { Contract, ContractLine } from './contracts'
 import { type Document, sales } from './documents'
+import { soldCost } from './lineCosts'
 import type { TradeSide } from './tradeSides'
 
 // An order may deliver a contract, as a whole or in part. The order moves the goods; the money is booked for the contract.
@@ -43,8 +44,10 @@ export function contractLineCosts(book: Book, contract: Contract): Map<number, n
     .filter(isDelivered)
     .flatMap(({ product_list }) => product_list)
   return new Map(
-    contract.product_list.map(({ id, cost: agreedCost, cost_said, quantity: agreedQuantity }) => {
-      if (cost_said) return [id, agreedCost]
+    contract.product_list.map((line) => {
+      const { id, cost, cost_said, quantity: agreedQuantity } = line
+      if (cost_said) return [id, cost]
+      const agreedCost = cost || soldCost(book, contract, line) // older versions didn't store it
       const difference = deliveredLines
         .filter(({ contract_product_id }) => contract_product_id === id)
         .reduce((sum, { cost, quantity }) => sum + (cost - agreedCost) * quantity, 0)
