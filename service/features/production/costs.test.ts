@@ -192,6 +192,18 @@ test('material that came in without a price costs what is paid for it later', ()
   expect(findCost(book, stand)).toBe(415)
 })
 
+test('material whose price was emptied costs what is planned until another price is known', () => {
+  const { startTask, planned, stock, head, buyLeather, book, stand, leather, line } = openLeatherWorkshop(60)
+  stock('SaveProduct', { productId: leather, purchase_price: '' })
+  stock('SaveInbound', { ...head, product_data: [line(leather, 8, { purchase_price: 0 })] })
+  const task = startTask.workshopTask(planned({ purchase_price: 3 }))
+  task.issue()
+  task.receive()
+  expect(findCost(book, stand)).toBe(27)
+  buyLeather(100)
+  expect(findCost(book, stand)).toBe(415)
+})
+
 type LeatherWorkshop = ReturnType<typeof openLeatherWorkshop>
 
 /** Locks the month, and returns the book as it is a day later. */

@@ -50,7 +50,7 @@ export function findMaterialCost(
   const [first] = book.query<{ price: number; isMadeLater: number }>(
     `select coalesce(each, price / ratio) as price, kind = 'taskMove' and (day, said) >= (@day, @position) as isMadeLater
      from prices join main.records source on source.id = record
-     where prices.book = @book and product = @id order by day, said limit 1`,
+     where prices.book = @book and product = @id and until > @day order by day, said limit 1`,
     { id, day, position },
   )
   return first?.isMadeLater ? 0 : findCost(book, id, { day, position }) || (first?.price ?? 0)
