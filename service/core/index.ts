@@ -86,6 +86,7 @@ export {
 } from './kind'
 export {
   anyBalance,
+  defineBalanceDependents,
   defineLedger,
   dryRun,
   notBelow0,

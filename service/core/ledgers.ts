@@ -50,6 +50,8 @@ interface Ledger {
   determinesCosts?(book: Book): boolean
   /** The values that `flow` may have in this ledger. Any, if left out. */
   flows?: number[]
+  /** See `defineBalanceDependents`. */
+  updateDependents?(item: number, book: Book): void
 }
 /** All ledgers by name. */
 export const ledgers = new Map<string, Ledger>()
@@ -67,6 +69,11 @@ export function defineLedger(
 ): void {
   if (ledgers.has(name)) throw new Error(`There are two ledgers named ${name}.`)
   ledgers.set(name, { rule, owner: 'item', ...options })
+}
+
+/** Declares what depends on the balances in a ledger. `update` runs after a record has changed the balance of an item. */
+export function defineBalanceDependents(ledger: string, update: Ledger['updateDependents']): void {
+  ledgers.get(ledger)!.updateDependents = update
 }
 
 /**

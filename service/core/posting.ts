@@ -120,14 +120,16 @@ export function postEffects(
     hasNewEffects = true
     if (old) remove.run({ ...old, record })
     if (now) insert.run({ ...now, record, book, date })
-    const { owner, determinesCosts } = ledgers.get(change.ledger)!
+    const { owner, determinesCosts, updateDependents } = ledgers.get(change.ledger)!
     // The opening stock of a product has always been there.
     if ((change.quantity || hasNewDate) && determinesCosts?.(context.book))
       goodsMovedSince.set(change.item, change.item === record ? '' : since)
     if (isSame) continue
     if (owner !== 'record') addMovement(db, { ...change, book, record, operation, user_id, time })
     updateCachedBalances(context.book, change)
-    if (reason !== '重算') scheduleBalanceCheck(context.book, record, change)
+    if (reason === '重算') continue
+    scheduleBalanceCheck(context.book, record, change)
+    updateDependents?.(change.item, context.book.withHiddenRecords)
   }
   return { hasNewEffects, goodsMovedSince }
 }

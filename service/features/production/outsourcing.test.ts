@@ -132,14 +132,16 @@ test.each([
   'products with 12 yuan of material each cost $cost, if 10 were billed with $billed and have the price $unit_price',
   ({ unit_price, billed, cost }) => {
     const shop = openTask({}, true, unit_price)
-    const { make, task_id, accept, products, pick, addExpense, pot, stand, warehouse_id, book } = shop
+    const { ask, make, task_id, accept, products, pick, addExpense, pot, stand, warehouse_id, book } = shop
     make('task_material_save', { task_id, product_id: pot, unit: '个', quantity: 20, purchase_price: 6 })
     pick(task_id, 1, 20)
     accept(10)
     const product_data = products().map(({ id }) => ({ id, inbound_quantity: 5, unit_price }))
     make('outsourcing_inbound', { task_id, op_type: 1, warehouse_id, product_data })
-    addExpense(billed)
+    const expenditureId = addExpense(billed)
     expect(findCost(book, stand)).toBe(cost)
+    ask('FinanceService.DeleteExpenditure', { expenditureId })
+    expect(findCost(book, stand)).toBe(12 + unit_price)
   },
 )
 

@@ -5,6 +5,7 @@ import {
   type Book,
   type Kind,
   balance,
+  defineBalanceDependents,
   defineCostUpdate,
   defineDependents,
   findPeriodLock,
@@ -14,9 +15,6 @@ import { findMaterialCost } from '../goods/costs'
 import { quantityInBaseUnit } from '../goods/goodsLines'
 import { getProduct } from '../goods/products'
 import { isKeptInStock } from '../goods/stockLedger'
-import { expenditure } from '../money/bills'
-import { payable } from '../money/debts'
-import { taskRelationTypes } from '../money/taskBills'
 import { bomCost } from '../production/boms'
 import { type GoodsRole, type TaskMove, flowDetails, taskMove } from '../production/taskMoves'
 import {
@@ -259,9 +257,7 @@ for (const part of [taskMove, taskMaterial] as Kind[])
 // Work and inspections may be entered after the products were received. Rejected pieces increase the cost of the others.
 defineDependents(work, ({ task_id }, book) => updateTaskCosts(book, task_id))
 defineDependents(acceptance, ({ task_id }, book) => updateTaskCosts(book, task_id))
-// So may the bills of a supplier.
-for (const kind of [expenditure, payable] as Kind[])
-  defineDependents(kind, ({ relation_type, relation_id }: any, book) => {
-    if (relation_type === taskRelationTypes[kind.name] && book.find(outTask, relation_id))
-      updateTaskCosts(book, relation_id)
-  })
+// So may the bills of a supplier, which can also be deleted later.
+defineBalanceDependents('taskBills', (id, book) => {
+  if (book.find(outTask, id)) updateTaskCosts(book, id)
+})
