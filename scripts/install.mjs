@@ -44,7 +44,8 @@ function replaceFolder(to, from) {
   try {
     remove(to)
     renameSync(from, to)
-  } catch {
+  } catch (error) {
+    if (error.code === 'EPERM') throw error // On Windows, a running service still uses these packages.
     cpSync(from, to, { recursive: true, verbatimSymlinks: true })
   }
 }

@@ -1,7 +1,12 @@
 import { expect, test } from 'vitest'
 import type { GoodsLine } from '../lines/mergeLines'
 import { calculateFormTotals, lineRequestFields, toReturnLine } from './formLines'
-import { linkReturnLines, toReturnableOrder, calculateReturnedCharges } from './returnLines'
+import {
+  linkReturnLines,
+  maxReturnQuantity,
+  toReturnableOrder,
+  calculateReturnedCharges,
+} from './returnLines'
 
 test('partial returns refund carriage and discount in proportion, and the last one refunds the rest', () => {
   const order = {
@@ -157,4 +162,12 @@ test.each([
   const lines = linkReturnLines(order, picked, ({ id, unit }) => line(unit, 0, id))
   const texts = lines.map(({ unit, value_num, gid }) => `${value_num} ${unit}${gid ? ' of the sale' : ''}`)
   expect(texts.join(', ')).toBe(expected)
+})
+
+test('of a box of 240 that was sold, 220 bottles and 2 packs of 10 can come back', () => {
+  const order = { product_list: [{ id: 71, unit: '箱', ratio: 240, quantity: 1 }] }
+  const beer = { id: 7, product_name: '啤酒', gid: 71 }
+  const bottles = { ...beer, unit: '瓶', ratio: 1, value_num: 220 }
+  const packs = { ...beer, unit: '提', ratio: 10, value_num: 2 }
+  expect(maxReturnQuantity(order, packs, [bottles, packs])).toBe(2)
 })

@@ -91,8 +91,8 @@ export function maxReturnQuantity({ product_list }: Row, line: GoodsLine, formLi
   if (!orderLine) return Infinity
   const inOtherUnits = formLines.filter(({ unit }) => unit !== line.unit)
   const returnedQuantity = returnedUnits(inOtherUnits, orderLine) / unitRatio(orderLine)
-  const openQuantity = roundTo6Digits(Math.max(0, orderLine.quantity - returnedQuantity))
-  if (line.unit === orderLine.unit) return openQuantity
+  const openQuantity = Math.max(0, orderLine.quantity - returnedQuantity)
+  if (line.unit === orderLine.unit) return roundTo6Digits(openQuantity)
   // Of a box of 24, 0.958333 are left after one bottle has come back. These are 23 bottles, not 22.999992.
   return roundTo6Digits(roundTo4Digits(openQuantity * unitRatio(orderLine)) / unitRatio(line))
 }
