@@ -112,11 +112,10 @@ const effectOrders = {
 
 /**
  * Returns an SQL condition that leaves out postings of records that the user can't see, for queries that list or add up
- * postings. The balance of a visible item doesn't need it: it always counts all of its postings. `record` is the SQL expression
- * for the id of the record.
+ * postings. The balance of a visible item doesn't need it: it always counts all of its postings.
  */
-export const visiblePostingsOnly = (book: Book, record = 'record'): string =>
-  book.isRestricted ? ` and exists (select 1 from visible_ids where id = ${record})` : ''
+export const visiblePostingsOnly = (book: Book): string =>
+  book.isRestricted ? ' and exists (select 1 from visible_ids where id = record)' : ''
 
 /**
  * Returns one page of the postings (effects) in a ledger, newest first, and the number of all that match. `flow` is the code

@@ -65,7 +65,14 @@ import {
 } from './references'
 import { refuse } from './refusal'
 import { markOneDeletedInSettings, relinkSettings } from './settingReferences'
-import { loadHiddenItems, restrictQuery, visibilityOf, type Scope, type Visibility } from './visibility'
+import {
+  isVisibleWith,
+  loadHiddenItems,
+  restrictQuery,
+  visibilityOf,
+  type Scope,
+  type Visibility,
+} from './visibility'
 
 type Totals<Sum extends string> = { count: number; awaiting: number } & Record<Sum, number>
 
@@ -152,9 +159,9 @@ export class Book {
     return !!this.#visibility
   }
 
-  /** Whether some of them are hidden because of their department. */
-  get hidesDepartments(): boolean {
-    return !!this.#visibility?.hidesDepartments
+  /** Returns an SQL condition for `query`: the user could see the record `row` if it had these values, see `isVisibleWith`. */
+  couldSee(row: string, values: Record<string, string>): string {
+    return this.#visibility ? isVisibleWith(this.#visibility, row, values) : 'true'
   }
 
   /** Id of the company that the account book belongs to; 0 if this is the company itself. */

@@ -11,7 +11,7 @@ import { reportChangedMonths } from './changedMonths'
 import { recalculateRunningBalances, registerUnitFunctions } from './posting'
 import { rebuildAll } from './rebuild'
 import { compactText, normalizePhoneOrName, toSearchText } from './searchText'
-import { hiddenItemTables } from './visibility'
+import { hiddenItemTables, visibilityColumns } from './visibility'
 
 const zeroColumn = (name: string) => `${name} integer not null default 0`
 
@@ -191,8 +191,7 @@ create index if not exists records_of_party on records (payee_id, ${listIndexCol
 create index if not exists records_of_project on records (project_id, ${listIndexColumns}, payee_id) where project_id > 0;
 
 -- All columns that decide whether a user can see a record, see visibility.ts.
-create index if not exists records_by_id on records (id, kind, user_id, payee_id, paytype_id, project_id, department_id,
-  sponsor_id, employee_id, category_id, category_id2);
+create index if not exists records_by_id on records (${visibilityColumns.join(', ')});
 
 ${linkColumns.map((name) => `create index if not exists records_by_${name} on records (${name}) where ${name} > 0;`).join('\n')}
 create index if not exists records_numbered on records (book, length(number), number) where number is not null;

@@ -37,8 +37,6 @@ export interface Visibility {
   /** SQL condition for visible rows of `records`. It looks up the hidden items in temporary tables. */
   condition: string
   hiddenItems: HiddenItems[]
-  /** Whether records are hidden because of their department. */
-  hidesDepartments: boolean
   /** Changes whenever other items are hidden. */
   cacheKey: string
 }
@@ -72,6 +70,21 @@ const isVisibleTransfer = `kind = 'transfer' and (paytype_id not in ${hiddenIds(
  * so that this saves a search for each of their many postings.
  */
 const isOfVisibleAccount = `ledger = 'account' and item not in ${hiddenIds()}`
+
+/** The columns of `records` that decide whether a user can see a record. The rows of split records do, too. */
+export const visibilityColumns = [
+  'id',
+  'kind',
+  'user_id',
+  'payee_id',
+  'paytype_id',
+  'project_id',
+  'department_id',
+  'sponsor_id',
+  'employee_id',
+  'category_id',
+  'category_id2',
+]
 
 interface References {
   /** Columns of `records` that reference items of a class. */
@@ -120,10 +133,9 @@ export function visibilityOf(book: Book, scope: Scope | undefined): Visibility |
   const hidesWithoutProject = scope.is_restrict_project_data === 1
   const hidesWithoutDepartment = scope.is_restrict_department_data === 1
   if (!classes.length && !hidesWithoutProject && !hidesWithoutDepartment) return
-  const hidesDepartments = hidesWithoutDepartment || classes.includes('department')
   const hiddenItems = [
     ...classes.flatMap((name) => hiddenItemsOf(book, name, scope.classes[name]!)),
-    ...(hidesDepartments ? hiddenStaff(book, scope) : []),
+    ...(hidesWithoutDepartment || classes.includes('department') ? hiddenStaff(book, scope) : []),
   ]
   const references = classes.map(referencesTo)
   const isUsed = (table: HiddenTable) => hiddenItems.some((each) => each.in === table)
@@ -150,7 +162,6 @@ export function visibilityOf(book: Book, scope: Scope | undefined): Visibility |
     // The slowest test comes last: SQLite evaluates it only for records that the others hide.
     condition: `(${conditions.join(' and ')} or ${isVisibleTransfer} or ${involvesUser})`,
     hiddenItems,
-    hidesDepartments,
     // The last id is part of the key, because a new item may have to be hidden as well.
     cacheKey: JSON.stringify([hiddenItems, sql(book.db, 'select last from sequence').pluck().get()]),
   }
@@ -277,4 +288,19 @@ export function restrictQuery(query: string, { condition }: Visibility): string 
     visible_ids as not materialized (select id from main.records part indexed by records_by_id where ${isVisible}),
     ${visiblePostings('effects')}, ${visiblePostings('movements')}`
   return `with ${tables} select * from (${query}\n)`
+}
+
+/**
+ * Returns an SQL condition: the user could see the record `row` if some of its columns had other values. `values` contains these as
+ * SQL expressions.
+ */
+export function isVisibleWith(
+  { condition }: Visibility,
+  row: string,
+  values: Record<string, string>,
+): string {
+  const columns = [...visibilityColumns, 'fields'].map(
+    (name) => `${values[name] ?? `${row}.${name}`} as ${name}`,
+  )
+  return `exists (select 1 from (select ${columns.join(', ')}) where ${condition})`
 }

@@ -6,6 +6,7 @@ import { project } from '../../records/masterData/projects'
 import { department, employee } from '../../records/masterData/staff'
 import { commission } from '../../records/deals/commissions'
 import { payroll, piecework, timework } from '../../records/production/wages'
+import { receivable } from '../../records/money/debts'
 import { reimbursement } from '../../records/money/expenseClaims'
 import { loan } from '../../records/money/loans'
 import type { Ask, Reply } from '../../testing'
@@ -167,4 +168,53 @@ test.each([
       expect(new Set(totals).size, totals.join()).toBe(1)
     }
   }
+})
+
+test('a payment into a hidden account changes no profit, whichever projects it and its debt belong to', () => {
+  const { ask, addUser, book, company, payee_id, typed } = openShop()
+  const fair = book.save(project, { project_name: '展会' }).id
+  const paytype_id = book.save(account, { paytype_name: '账外' }).id
+  const clerk = addUser(rightsFor(['statistics_project_profit'], ['show']))
+  const classes = { paytype: { mode: 2, items: [{ data_id: paytype_id, data_name: '' }] } }
+  const scope = { classes, is_restrict_project_data: 0, is_restrict_department_data: 0 }
+  company.patch(user, clerk.id, { scopes: { [book.id]: scope } })
+  const readProfits = () =>
+    [1, 2].map(
+      (profit_statistics_mode) =>
+        clerk.ask('FinanceService.ProfitStatistic2', { ...allFigures, profit_statistics_mode }).total_profit,
+    )
+  for (const [paidFor, owedFor] of [
+    [fair, undefined],
+    [undefined, fair],
+  ]) {
+    const debt = { payee_id, project_id: owedFor, amount: 30, category_id: typed('receivabletype') }
+    ask('FinanceService.SaveReceivable', { ...debt, date: '2026-03-10' })
+    const profits = readProfits()
+    const bill = { payee_id, paytype_id, category_id: typed('incometype'), is_receivablepayable_offset: 1 }
+    ask('FinanceService.SaveIncome', { ...bill, project_id: paidFor, money: 30, income_date: '2026-03-10' })
+    expect(readProfits()).toEqual(profits)
+  }
+})
+
+test('a payment that the leader of a project enters counts in his profit, although he can’t see its debt', () => {
+  const { ask, addUser, book, company, payee_id, paytype_id, typed } = openShop()
+  const project_id = book.save(project, { project_name: '展会' }).id
+  const leader = addUser(rightsFor(['income_list', 'statistics_project_profit'], ['show', 'add']))
+  const classes = { project: { mode: 1, items: [{ data_id: project_id, data_name: '' }] } }
+  const scope = { classes, is_restrict_project_data: 1, is_restrict_department_data: 0 }
+  company.patch(user, leader.id, { scopes: { [book.id]: scope } })
+  const readProfits = () =>
+    [1, 2].map((profit_statistics_mode) =>
+      Number(
+        leader.ask('FinanceService.ProfitStatistic2', { ...allFigures, profit_statistics_mode }).total_profit,
+      ),
+    )
+  const profits = readProfits()
+  const date = '2026-03-10'
+  const debt = { payee_id, amount: 30, date, category_id: typed('receivabletype') }
+  const { id } = ask('FinanceService.SaveReceivable', debt)
+  const bill = { payee_id, paytype_id, category_id: typed('incometype'), is_receivablepayable_offset: 1 }
+  leader.ask('FinanceService.SaveIncome', { ...bill, project_id, money: 30, income_date: date })
+  expect(book.get(receivable, id).amount_balance).toBe(0)
+  expect(readProfits()).toEqual(profits.map((profit) => profit + 30))
 })

@@ -1,6 +1,6 @@
 import { auditStatuses } from '../../../src/shared/approvals'
 import { billRelationTypes } from '../../../src/shared/bills'
-import { type Book, jsonPath, keywordCondition, visiblePostingsOnly } from '../../core'
+import { type Book, jsonPath, keywordCondition } from '../../core'
 import { income } from './bills'
 import { debtFlows } from './debts'
 import {
@@ -51,9 +51,9 @@ interface SettlementShift {
 }
 const fromBill: SettlementShift = { amount: 'e.amount', isForBill: () => 'true' }
 const toDebt: SettlementShift = { amount: '-e.amount', isForBill: (column) => `not debt.${column} > 0` }
-/** SQL for a column of the bill or debt to which an amount is added. `by` is the column that decides which of them it is. */
-const ownerColumn = ({ isForBill }: SettlementShift, column: string, by = column) =>
-  `iif(${isForBill(by)}, r.${column}, debt.${column})`
+/** SQL for the project or department to which an amount is added. */
+const placeOf = ({ isForBill }: SettlementShift, column: string) =>
+  `iif(${isForBill(column)}, r.${column}, debt.${column})`
 /**
  * What a bill has settled of a debt counts only once, and for the project of the debt. Example: a customer owes 100 for the
  * garden since January, and pays 130 for the shop in March.
@@ -64,7 +64,7 @@ const ownerColumn = ({ isForBill }: SettlementShift, column: string, by = column
  *
  * If the 100 belonged to no project, the shop would get 130, and the figures without a project would be 100 lower.
  *
- * This also holds for users who may see only one of the two: the bill or the debt.
+ * This also holds for users who may see only one of the two projects: they see the amount if they could see such a bill there.
  */
 const shiftsByBasis: Record<ProfitBasis, SettlementShift[]> = {
   [profitBases.deal]: [
@@ -153,11 +153,10 @@ function buildFigureQueries(book: Book, criteria: ProfitCriteria, grouping: Figu
   const countsSettlements =
     basis === profitBases.deal || isFieldOfWholeBill(grouping) || project !== undefined || book.isRestricted
   const shifts = countsSettlements ? shiftsByBasis[basis] : []
-  const visibleBy = book.hidesDepartments ? 'department_id' : 'project_id'
   const settlementQueries = settlingBillKinds.filter(isRequested).flatMap((bills) =>
     shifts.flatMap((shift) =>
       joinsFor(project, shift).map((join) => ({
-        rows: buildSettlementQuery(book, bills, { shift, join, basis, grouping, visibleBy }, recordSql),
+        rows: buildSettlementQuery(book, bills, { shift, join, basis, grouping }, recordSql),
       })),
     ),
   )
@@ -266,26 +265,21 @@ function buildSettlementQuery(
     join,
     basis,
     grouping,
-    visibleBy,
-  }: {
-    shift: SettlementShift
-    join: SettlementJoin
-    basis: ProfitBasis
-    grouping: FigureGrouping
-    /** The field that decides whether the user sees the amount. */
-    visibleBy: FigureGrouping
-  },
+  }: { shift: SettlementShift; join: SettlementJoin; basis: ProfitBasis; grouping: FigureGrouping },
   { hasParts, joinParts, columnOrPart, conditions }: RecordSql,
 ): string {
   const amount = hasParts(kind) ? shift.amount.replace('e.amount', partShare) : shift.amount
-  const groupId = isFieldOfWholeBill(grouping) ? ownerColumn(shift, grouping) : columnOrPart(kind, grouping)
-  const ownerId = ownerColumn(shift, 'id', visibleBy)
+  const [project_id, department_id] = [placeOf(shift, 'project_id'), placeOf(shift, 'department_id')]
+  const staysWithBill = `${shift.isForBill('project_id')} and ${shift.isForBill('department_id')}`
+  // Users see what they have created themselves: the bill, or the debt if the amount is moved to its place.
+  const owner = (column: string) => `iif(${staysWithBill}, r.${column}, debt.${column})`
+  const groupId = isFieldOfWholeBill(grouping) ? placeOf(shift, grouping) : columnOrPart(kind, grouping)
   return `select r.id, r.kind, e.date, '${figure}' as figure, yuan(${amount}) as amount,
             coalesce(${groupId}, 0) as groupKey, 1 as settled
           from ${join.from} ${joinParts(kind)}
           where ${join.condition} and ${join.noIndex}e.book = @book and ${join.noIndex}e.ledger = '${ledger}' and e.flow = ${debtFlows.paid}
-            ${basis === profitBases.payment ? '' : `and r.kind = '${kind}'`} and ${conditions(kind, 'e.date', ownerColumn(shift, 'project_id'))}
-            ${visiblePostingsOnly(book, ownerId)}
+            ${basis === profitBases.payment ? '' : `and r.kind = '${kind}'`} and ${conditions(kind, 'e.date', project_id)}
+            and ${book.couldSee('r', { project_id, department_id, id: owner('id'), user_id: owner('user_id') })}
             ${basis === profitBases.deal ? `and not ${onlyPaysDebts(debtCategory)}` : ''}`
 }
 
