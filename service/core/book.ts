@@ -392,7 +392,9 @@ export class Book {
   ): StoredRecord<S> {
     const record = this.get(kind, id)
     requireCreator(this, kind, record)
-    return this.patch(kind, record.id, input)
+    const changed = this.patch(kind, record.id, input)
+    this.#updateDependents(kind, changed)
+    return changed
   }
 
   /** Writes fields straight into the stored record. Throws if lists filter, sort or search by one of them: use `patch`. */
@@ -831,6 +833,10 @@ export class Book {
     )
     if (hasNewEffects && !ignorePeriodLocks) requireNoPeriodLock(this.withHiddenRecords, kind, changed)
     this.#updateOwnedStates(changed, reason)
+    if (kind.belongsTo && !keepsRevision) {
+      const parent = this.parentOrSelf(kind, changed)
+      this.#updateDependents(parent.kind, parent.record)
+    }
     return changed
   }
 

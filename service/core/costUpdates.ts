@@ -2,7 +2,7 @@ import type { Book } from './book'
 import { sql } from './database'
 import type { Shape } from './fields'
 import { type Kind, type StoredRecord, kinds } from './kind'
-import { runUnchecked } from './ledgers'
+import { runBeforeCommit, runUnchecked } from './ledgers'
 
 // Costs of goods follow from the price history. When the prices of a product change, all records that contain it calculate their
 // costs again. A product may have been sold a hundred thousand times. So only the latest records are updated at once, and the
@@ -67,7 +67,7 @@ let currentDepth = 0
 
 /**
  * Updates the costs in all records that contain changed products, and then those that follow from these. The first steps run
- * at once, beginning with the latest records of these products.
+ * before the transaction ends, beginning with the latest records of these products.
  * - `changedSince`: the first day on which costs may be different, by the ids of the products.
  */
 export function startCostUpdates(book: Book, changedSince: Map<number, string>): void {
@@ -83,12 +83,17 @@ export function startCostUpdates(book: Book, changedSince: Map<number, string>):
     insert.run({ product, book: book.id, since, notStarted, depth: currentDepth + 1 })
   // The update that is running continues with these products.
   if (currentDepth) return
+  const products = JSON.stringify([...changedSince.keys()])
+  runBeforeCommit(db, `costs of ${products}`, () => runFirstSteps(book, products))
+}
+
+/** Updates the latest records that contain changed products. `products` are the ids with which to begin, as JSON. */
+function runFirstSteps(book: Book, products: string): void {
   const findNext = sql(
-    db,
+    book.db,
     `select * from cost_updates where book = ? and before_record = ?
      order by record in (select value from json_each(?)) desc limit 1`,
   )
-  const products = JSON.stringify([...changedSince.keys()])
   for (let steps = 0; steps < stepsPerSave; steps++) {
     const next = findNext.get(book.id, notStarted, products) as CostUpdate | undefined
     if (!next) return

@@ -91,6 +91,7 @@ export {
   dryRun,
   notBelow0,
   notOverSettled,
+  runBeforeCommit,
   transact,
   type BalanceRule,
 } from './ledgers'

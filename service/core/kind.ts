@@ -292,7 +292,8 @@ export interface Kind<S extends Shape = any> extends KindOptions<S> {
 
 /**
  * Declares which other records change with those of a kind, such as the commissions of a contract. `update` saves them.
- * It runs when a record is saved, and when it is approved. A correction changes nothing else until it is approved.
+ * It runs when a user changes a record, when one of its parts is changed or deleted, and when the record is approved. A correction
+ * changes nothing else until it is approved.
  */
 export const defineDependents = <S extends Shape>(
   kind: Kind<S>,

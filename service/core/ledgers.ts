@@ -205,11 +205,39 @@ export const wouldBreakRuleWithout = (balance: BalanceKey, recordIds: string) =>
   !!findViolation(balance, readBalance(balance, `and record not in (${recordIds})`), readBalance(balance))
 
 /**
- * Runs a function in a database transaction, and returns its result. If a changed balance breaks the rule of its ledger,
- * everything is rolled back and a refusal is thrown. Inner transactions leave this check to the outer one.
+ * Runs a function in a database transaction, then the updates that it has scheduled (`runBeforeCommit`), and returns its result. If a
+ * changed balance breaks the rule of its ledger, everything is rolled back and a refusal is thrown. Inner transactions leave both to
+ * the outer one.
  */
 export const transact = <T>(db: Db, run: () => T): T =>
-  db.inTransaction ? run() : db.transaction(() => runChecked(db, run)).immediate()
+  db.inTransaction ? run() : db.transaction(() => runChecked(db, () => runWithUpdates(db, run))).immediate()
+
+const scheduledUpdates = new WeakMap<Db, Map<string, () => void>>()
+
+/**
+ * Runs an update at the end of the current transaction, once for each `key`. It then sees all changes of the transaction. Outside of
+ * `transact`, it runs immediately.
+ */
+export function runBeforeCommit(db: Db, key: string, update: () => void): void {
+  const updates = scheduledUpdates.get(db)
+  if (updates) updates.set(key, update)
+  else runWithUpdates(db, update)
+}
+
+function runWithUpdates<T>(db: Db, run: () => T): T {
+  const updates = new Map<string, () => void>()
+  scheduledUpdates.set(db, updates)
+  try {
+    const result = run()
+    for (const [key, update] of updates) {
+      updates.delete(key) // it may be scheduled again
+      update()
+    }
+    return result
+  } finally {
+    scheduledUpdates.delete(db)
+  }
+}
 
 /** Runs a change within a transaction, and refuses it if a changed balance breaks the rule of its ledger. */
 export function runChecked<T>(db: Db, run: () => T): T {

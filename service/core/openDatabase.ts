@@ -78,6 +78,7 @@ create table if not exists product_costs (
   day text not null,
   position integer not null,
   cost real not null,
+  material_cost real not null,
   primary key (record, day, position)
 ) without rowid;
 

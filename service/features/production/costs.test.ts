@@ -2,7 +2,6 @@ import { expect, test } from 'vitest'
 import { Book, periodLock, periodLockTypes } from '../../core'
 import { findCost } from '../../records/goods/costs'
 import { product } from '../../records/goods/products'
-import { updateTaskCosts } from '../../records/costs/taskCosts'
 import { flowCodesFor, taskMove } from '../../records/production/taskMoves'
 import { taskProcess } from '../../records/production/tasks'
 import { work } from '../../records/production/workReports'
@@ -375,6 +374,5 @@ test('good pieces bear the cost of rejected and scrapped ones, by-products cost 
     { task_id, flow: move.flow, warehouse_id, date: '2026-03-17' },
     { serverOnly: { lines: move.lines } },
   )
-  updateTaskCosts(later, task_id)
   expect(prices()).toEqual([20, 12.5]) // 160 yuan for 8 pieces
 })

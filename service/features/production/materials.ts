@@ -1,7 +1,7 @@
 import { moveDirections, workshopTypes } from '../../../src/shared/production'
 import { type Actions, type Context, actionWithRight, viewAction } from '../../actions'
 import { type RequestFields, refuse } from '../../core'
-import { listMaterialsWithCost, updateTaskCosts } from '../../records/costs/taskCosts'
+import { listMaterialsWithCost } from '../../records/costs/taskCosts'
 import {
   type TaskMove,
   flowCodesFor,
@@ -139,7 +139,6 @@ function saveMaterial(fields: RequestFields, { book }: Context) {
   const saved = book.save(taskMaterial, { ...fields, spec, task_id: task.id }, material_id)
   if (old) requireMovedGoodsUnchanged(old, saved)
   if (!(saved.quantity > 0)) refuse('所需数量不能小于等于0')
-  updateTaskCosts(book, task.id)
   return { id: saved.id }
 }
 const findMaterial = (book: Context['book'], id: string | undefined) =>
@@ -199,6 +198,5 @@ export const ProductionService = {
     getRunningTask(book, line.task_id)
     requireMovedGoodsUnchanged(line)
     book.remove(taskMaterial, line.id)
-    updateTaskCosts(book, line.task_id)
   }),
 } satisfies Actions

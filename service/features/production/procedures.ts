@@ -2,7 +2,7 @@ import { chargingTypes } from '../../../src/shared/wages'
 import { type Actions, type Context, actionWithRight, viewAction } from '../../actions'
 import { type Book, type RequestFields, parseList, refuse } from '../../core'
 import { toProcedureReply } from '../../records/production/boms'
-import { procedureCost, updateTaskCosts } from '../../records/costs/taskCosts'
+import { procedureCost } from '../../records/costs/taskCosts'
 import {
   type WorkshopTask,
   type TaskProcess,
@@ -148,7 +148,6 @@ export const ProductionService = {
     const completion_date = isEnding ? context.today : ''
     // Everybody who works on the task can do this, also if only its creator can change the plan.
     context.book.patch(taskProcess, process.id, { is_ended: isEnding ? 1 : 0, completion_date })
-    updateTaskCosts(context.book, process.task_id)
   }),
 
   get_process_execution_list: actionWithRight('production_task.show', (fields, { book }) => {
@@ -201,6 +200,5 @@ export const ProductionService = {
       .getOwned({ id: record.task_id }, execution)
       .some(({ process_id }) => process_id === record.process_id)
     if (!isReported) book.patch(taskProcess, record.process_id, { is_ended: 0, completion_date: '' })
-    updateTaskCosts(book, record.task_id)
   }),
 } satisfies Actions

@@ -1,6 +1,6 @@
 import { moveDirections } from '../../../src/shared/production'
 import { type Actions, type Context, actionWithRight, addOrEditRight, viewAction } from '../../actions'
-import { type Book, type Kind, type RequestFields, parseList, refuse, round, formatAmount } from '../../core'
+import { type Book, type Kind, type RequestFields, parseList, refuse, round, runBeforeCommit, formatAmount } from '../../core'
 import { findProductUnit } from '../../records/goods/goodsLines'
 import { getProduct } from '../../records/goods/products'
 import { numbersToTexts, hidePrices, unitPrices } from '../../records/goods/productReply'
@@ -10,7 +10,6 @@ import {
   divideTaskCost,
   expectedMaterialCost,
   listMaterialsWithCost,
-  updateTaskCosts,
 } from '../../records/costs/taskCosts'
 import {
   type TaskMove,
@@ -62,15 +61,16 @@ function saveLines(
 }
 
 /** Sets the price of each product to its present cost, unless the user has entered another price. */
-function updateProductPrices(book: Book, task: QuickTask): void {
-  const lines = book.getOwned(task, quickProduct)
-  const costs = divideTaskCost(book, expectedMaterialCost(book, task), lines)
-  for (const { id, purchase_price, has_entered_price, quantity } of lines) {
-    const price = (!has_entered_price && costs.get(id)) || purchase_price
-    if (price !== purchase_price)
-      book.patch(quickProduct, id, { purchase_price: price, amount: price * quantity })
-  }
-}
+const updateProductPrices = (book: Book, task: QuickTask) =>
+  runBeforeCommit(book.db, `prices of task ${task.id}`, () => {
+    const lines = book.getOwned(task, quickProduct)
+    const costs = divideTaskCost(book, expectedMaterialCost(book, task), lines)
+    for (const { id, purchase_price, has_entered_price, quantity } of lines) {
+      const price = (!has_entered_price && costs.get(id)) || purchase_price
+      if (price !== purchase_price)
+        book.patch(quickProduct, id, { purchase_price: price, amount: price * quantity })
+    }
+  })
 
 function saveQuickTask(fields: RequestFields, context: Context) {
   const materials = parseList(fields.material_data ?? '', 'material_data')
@@ -81,7 +81,6 @@ function saveQuickTask(fields: RequestFields, context: Context) {
   const task = saveTask(quickTask, fields, context) as QuickTask
   saveLines(book, task, taskMaterial, materials)
   saveLines(book, task, quickProduct, products)
-  updateTaskCosts(book, task.id)
   updateProductPrices(book, task)
   return { id: task.id }
 }

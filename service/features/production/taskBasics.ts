@@ -19,7 +19,6 @@ import {
 import { warehouse } from '../../records/goods/products'
 import { isKeptInStock } from '../../records/goods/stockLedger'
 import { sortProcedures, toProcedureReply } from '../../records/production/boms'
-import { updateTaskCosts } from '../../records/costs/taskCosts'
 import {
   flowCodesFor,
   maxMaterialQuantity,
@@ -192,7 +191,6 @@ function endTask(
     if (stock_in_quantity < planned) refuse('【成品入库数】少于【计划数】，暂时无法进行完工操作 !')
   }
   if (isCompleted) requireIssuedMaterial(book, kind, record)
-  updateTaskCosts(book, record.id)
   logOperation(book, `${isCompleted ? '完工' : '作废'}${kind.title}`, record.task_no)
 }
 
@@ -293,7 +291,6 @@ export function deleteInspection(id: string | undefined, { book }: Context): voi
   const record = book.get(acceptance, id)
   requireRunningTask(getTask(book, record.task_id).task, { allowVoid: true })
   book.remove(acceptance, record.id)
-  updateTaskCosts(book, record.task_id)
 }
 
 export const taskApprovalTrail = ({ book }: Context, kind: TaskKind, task: Task) =>

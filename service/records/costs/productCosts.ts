@@ -22,6 +22,8 @@ const startOfDay = -1
 /** What a base unit of a product costs since a moment, in yuan. An unknown cost is 0. */
 interface Cost extends Moment {
   cost: number
+  /** The same if the unit is used as material. */
+  material_cost: number
 }
 
 /** A new price of a product, the end of one, or a change of the stock. */
@@ -34,6 +36,8 @@ interface Movement extends Moment {
   isProvisional?: number
   /** Day on which a user has deleted the price, or `noEnd`. */
   until?: string
+  /** 1 if the goods come from production. */
+  isProduced?: number
   /** Change of the stock, in base units. */
   moved?: number
 }
@@ -47,6 +51,8 @@ interface Movement extends Moment {
  *   is in stock, the latest price counts.
  * - **Before the first price**, goods already have this cost, because invoices often arrive after the sale. Services cost nothing, because
  *   they aren't bought before they are sold. Sets cost what their parts do, see `costSql`.
+ * - **Material** costs the first price before, too, also if it is a service. But it can't contain what was only produced later: products may be
+ *   made of each other, and their costs would grow for ever.
  */
 function calculateCosts(
   book: Book,
@@ -59,13 +65,13 @@ function calculateCosts(
     .map(({ until }): Movement => ({ day: until!, position: startOfDay }))
   const movements = [...prices, ...deletions, ...(isAverage ? listStockChanges(book, id) : [])]
 
-  const startsUnknown = isKeptInStock(product_type) && !assemble_list.length
-  const costs: Cost[] = startsUnknown ? [{ day: '', position: startOfDay, cost: 0 }] : []
+  const costs = [{ day: '', position: startOfDay, cost: 0, isProduced: 0 }]
   const known: Movement[] = []
+  let latestPrice: Movement | undefined
   let stock = opening.reduce((sum, { count }) => sum + count, 0)
   let cost = 0
   for (const movement of movements.toSorted(compareMoments)) {
-    const { day, position, price = 0, quantity = 0, moved } = movement
+    const { day, position, price = 0, quantity = 0, isProduced = 0, moved } = movement
     if (moved !== undefined) {
       stock += moved
       continue
@@ -74,21 +80,38 @@ function calculateCosts(
     const valuedStock = isAverage && cost ? Math.max(0, stock) : 0
     if (valuedStock && !quantity) continue
     if (price) known.push(movement)
+    const formerPrice = latestPrice
+    latestPrice = findLatestPrice(known, day)
+    if (!quantity && latestPrice === formerPrice) continue
     const average = (valuedStock * cost + quantity * price) / (valuedStock + quantity)
-    cost = isAverage && quantity ? average : findLatestPrice(known, day)
-    costs.push({ day, position, cost })
+    cost = isAverage && quantity ? average : (latestPrice?.price ?? 0)
+    costs.push({ day, position, cost, isProduced })
   }
-  const nextCost = (index: number) => costs.slice(index).find(({ cost }) => cost)?.cost ?? 0
+
+  const isSet = assemble_list.length > 0
+  const isService = !isKeptInStock(product_type)
   return costs
-    .map((each, index) => ({ ...each, cost: each.cost || nextCost(index) }))
-    .filter(({ cost }, index, all) => cost !== (all[index - 1]?.cost ?? 0))
+    .map(({ day, position, cost }, index) => {
+      if (cost) return { day, position, cost, material_cost: cost }
+      const next = costs.slice(index).find((later) => later.cost)
+      const nextCost = isSet || !next ? 0 : next.cost
+      return {
+        day,
+        position,
+        cost: isService ? 0 : nextCost,
+        material_cost: next?.isProduced ? 0 : nextCost,
+      }
+    })
+    .filter((each, index, all) => {
+      const { cost, material_cost } = all[index - 1] ?? { cost: 0, material_cost: 0 }
+      return each.cost !== cost || each.material_cost !== material_cost
+    })
 }
 
 /** Returns the last price that is valid on a day. Provisional prices only count if there is no other. */
-function findLatestPrice(prices: Movement[], day: string): number {
+function findLatestPrice(prices: Movement[], day: string): Movement | undefined {
   const isValid = ({ until }: Movement) => until! > day
-  const latest = prices.findLast((each) => isValid(each) && !each.isProvisional) ?? prices.findLast(isValid)
-  return latest?.price ?? 0
+  return prices.findLast((each) => isValid(each) && !each.isProvisional) ?? prices.findLast(isValid)
 }
 
 /**
@@ -98,6 +121,7 @@ function findLatestPrice(prices: Movement[], day: string): number {
 const listPrices = (book: Book, productId: number) =>
   book.query<Movement>(
     `select day, said as position, until, coalesce(each, price / ratio) as price, quantity, min(ratio),
+       (select kind from records where id = record) = 'taskMove' as isProduced,
        each is null or (record = product and @onlyPaid) as isProvisional
      from prices where book = @book and product = @productId group by day, said, until order by day, said`,
     { productId, onlyPaid: priceMode(book) === priceModes.onlyRecord ? 1 : 0 },
@@ -140,11 +164,13 @@ function updateProductCosts(book: Book, id: number): string | undefined {
     book: book.id,
     costs: JSON.stringify(calculateCosts(book, found, hasAverageCosts(book))),
   }
-  const calculated = `select value ->> 'day' as day, value ->> 'position' as position, value ->> 'cost' as cost from json_each(@costs)`
+  const calculated = `select value ->> 'day' as day, value ->> 'position' as position, value ->> 'cost' as cost,
+    value ->> 'material_cost' as material_cost from json_each(@costs)`
   const changed = [
     `delete from product_costs where record = @id and (day, position) not in (select day, position from (${calculated})) returning day`,
-    `insert into product_costs (record, book, day, position, cost) select @id, @book, * from (${calculated}) where true
-     on conflict do update set cost = excluded.cost where cost <> excluded.cost returning day`,
+    `insert into product_costs (record, book, day, position, cost, material_cost) select @id, @book, * from (${calculated}) where true
+     on conflict do update set cost = excluded.cost, material_cost = excluded.material_cost
+     where cost <> excluded.cost or material_cost <> excluded.material_cost returning day`,
   ].flatMap((change) => sql(book.db, change).pluck().all(values) as string[])
   return changed.toSorted()[0]
 }

@@ -10,6 +10,7 @@ import {
   defineDependents,
   findPeriodLock,
   round,
+  runBeforeCommit,
 } from '../../core'
 import { findMaterialCost } from '../goods/costs'
 import { quantityInBaseUnit } from '../goods/goodsLines'
@@ -31,11 +32,11 @@ import {
   outTask,
   quickProduct,
   task,
+  taskKinds,
   taskMaterial,
   taskProcess,
   taskStates,
 } from '../production/tasks'
-import { acceptance, work } from '../production/workReports'
 
 /** Returns the cost of the work reported on a procedure, in yuan. */
 export const procedureCost = ({ charging_type, wage, total_work_hour, qualified_quantity }: TaskProcess) =>
@@ -199,7 +200,7 @@ function listProducts(book: Book, kind: TaskKind, { id }: Task): ProducedLine[] 
  *
  * Repaired products were mostly material of the same task. They go on costing what they did, or each repair would add to the next one.
  */
-export function updateTaskCosts({ withHiddenRecords: book }: Book, taskId: number): void {
+function updateTaskCosts(book: Book, taskId: number): void {
   const { kind, task } = getTask(book, taskId)
   const storedMoves = book.getOwned(task, taskMove)
   const moves = structuredClone(storedMoves)
@@ -254,10 +255,11 @@ for (const part of [taskMove, taskMaterial] as Kind[])
     if (!updatedOwners.has(owner_id)) updateTaskCosts(book, owner_id)
     updatedOwners.add(owner_id)
   })
-// Work and inspections may be entered after the products were received. Rejected pieces increase the cost of the others.
-defineDependents(work, ({ task_id }, book) => updateTaskCosts(book, task_id))
-defineDependents(acceptance, ({ task_id }, book) => updateTaskCosts(book, task_id))
-// So may the bills of a supplier, which can also be deleted later.
-defineBalanceDependents('taskBills', (id, book) => {
-  if (book.find(outTask, id)) updateTaskCosts(book, id)
-})
+
+const scheduleTaskCosts = (book: Book, id: number) =>
+  runBeforeCommit(book.db, `costs of task ${id}`, () => {
+    if (taskKinds.some((kind) => book.find(kind as Kind, id))) updateTaskCosts(book, id)
+  })
+// Work, inspections and the bills of a supplier may be entered after the products were received.
+for (const kind of taskKinds as Kind[]) defineDependents(kind, ({ id }, book) => scheduleTaskCosts(book, id))
+defineBalanceDependents('taskBills', (id, book) => scheduleTaskCosts(book, id))

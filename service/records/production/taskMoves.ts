@@ -16,7 +16,6 @@ import {
   round,
   rows,
   text,
-  updateCosts,
 } from '../../core'
 import { goodsLineFields, stockMovementQuantity } from '../goods/goodsLines'
 import { priceMode, toPriceEntries } from '../goods/priceHistory'
@@ -286,7 +285,7 @@ const nothingToMoveErrors: Partial<Record<GoodsRole, Record<MoveDirection, strin
 }
 
 /**
- * Moves goods between a running task and a warehouse, and updates the costs of the task.
+ * Moves goods between a running task and a warehouse.
  * - `role`: 'material', 'product' or 'byproduct'.
  * - `direction`: forward moves materials to the task, and products or by-products into the warehouse.
  * - `linesToMove`: lines of the task, each with the `quantity` to move. Lines with the quantity 0 are left out.
@@ -328,7 +327,6 @@ export function moveTaskGoods(
   )
   const leavesWarehouse = flowDetails(saved).sign < 0
   if (leavesWarehouse) requireStock(book, saved)
-  updateCosts(book, taskMove, saved)
 }
 
 /**
@@ -357,5 +355,4 @@ export function deleteTaskMove(book: Book, id: number | string | undefined): voi
       if (quantity > unusedQuantity(book.get(taskMaterial, line_id)))
         refuse(`[${product_name}]已使用或退回,请先删除用料或退料记录`)
   book.remove(taskMove, record.id)
-  updateCosts(book, taskMove, record)
 }
