@@ -78,7 +78,7 @@ create table if not exists product_costs (
   day text not null,
   position integer not null,
   cost real not null,
-  material_cost real not null,
+  material_cost real not null default 0,
   primary key (record, day, position)
 ) without rowid;
 
@@ -322,6 +322,7 @@ function migrate(db: Db): void {
     for (const { name } of db.pragma('table_info(cost_updates)') as { name: string }[])
       if (name === 'price' || name === 'source') db.exec(`alter table cost_updates drop column ${name}`)
     addColumns(db, 'prices', ['quantity real not null default 1'])
+    addColumns(db, 'product_costs', ['material_cost real not null default 0'])
     addColumns(db, 'cost_updates', ["since text not null default ''", zeroColumn('depth')])
     if (addColumns(db, 'movements', ['balance', 'total_balance'].map(zeroColumn)))
       recalculateRunningBalances(db)

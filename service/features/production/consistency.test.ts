@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { balance, balancesBy, round } from '../../core'
+import { balance, balancesBy, continueCostUpdates, round, updateCosts } from '../../core'
 import { seededRandom, runRandomSteps } from '../../core/consistency.testing'
 import { expenditure } from '../../records/money/bills'
 import { payable } from '../../records/money/debts'
@@ -270,6 +270,12 @@ function openAll(seed: number) {
       round(balance(book, 'stock').quantity, 6),
     )
 
+    while (continueCostUpdates(book.db, book.actor.now)) continue
+    const movedGoods = () => book.all(taskMove).flatMap(({ lines }) => lines)
+    const storedCosts = movedGoods()
+    for (const move of book.all(taskMove)) updateCosts(book, taskMove, move)
+    expect(movedGoods(), 'costs after a recalculation').toEqual(storedCosts)
+
     for (const { id } of book.all(task)) {
       const materialValue = (line: TaskMaterial) => {
         if (line.has_entered_price) return line.purchase_price * (line.issued + line.returned)
@@ -298,7 +304,7 @@ function openAll(seed: number) {
   return { book, step, check: checkConsistency }
 }
 
-test.each([1, 2, 3, 4])(
+test.each([1, 2, 3, 4, 9])(
   'stock, quantities, costs and unpaid work match the records after random operations (%i)',
   (seed) => runRandomSteps(openAll(seed)),
 )

@@ -127,7 +127,7 @@ function openRandomWorkshop(seed: number) {
   }
 }
 
-test.each([1, 2, 3, 4])(
+test.each([1, 2, 3, 4, 42, 89])(
   'stored costs are the same as recalculated ones after random changes (%i)',
   (seed) => {
     const workshop = openRandomWorkshop(seed)

@@ -191,6 +191,20 @@ test('material that came in without a price costs what is paid for it later', ()
   expect(findCost(book, stand)).toBe(415)
 })
 
+test('material that was only produced later costs what is paid for it on an earlier day, also if that is the same', () => {
+  const shop = openWorkshop()
+  const { begin, line, step, soil, pot, pick, accept, store, info } = shop
+  const process_data = [step('组装', 1)]
+  const potting = begin({ material_data: [line(soil, 1)], process_data })
+  pick(potting, 1, 1)
+  const mixing = begin({ product_id: soil, unit: '', material_data: [line(pot, 1)], process_data })
+  accept(mixing, 1)
+  store(mixing, 1)
+  expect(Number(info(potting).amout)).toBe(3) // as planned
+  shop.pay(shop.buy(0, { date: '2026-03-12', product_data: [{ ...line(soil, 1), purchase_price: 20 }] }), 0)
+  expect(Number(info(potting).amout)).toBe(20)
+})
+
 test('material whose price was emptied costs what is planned until another price is known', () => {
   const { startTask, planned, stock, head, buyLeather, book, stand, leather, line } = openLeatherWorkshop(60)
   stock('SaveProduct', { productId: leather, purchase_price: '' })

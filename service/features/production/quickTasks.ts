@@ -1,6 +1,15 @@
 import { moveDirections } from '../../../src/shared/production'
 import { type Actions, type Context, actionWithRight, addOrEditRight, viewAction } from '../../actions'
-import { type Book, type Kind, type RequestFields, parseList, refuse, round, runBeforeCommit, formatAmount } from '../../core'
+import {
+  type Book,
+  type Kind,
+  type RequestFields,
+  parseList,
+  refuse,
+  round,
+  runBeforeCommit,
+  formatAmount,
+} from '../../core'
 import { findProductUnit } from '../../records/goods/goodsLines'
 import { getProduct } from '../../records/goods/products'
 import { numbersToTexts, hidePrices, unitPrices } from '../../records/goods/productReply'

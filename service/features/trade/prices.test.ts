@@ -439,6 +439,15 @@ test('with average prices, an entered price counts for services and for goods th
   expect([pot, ...others].map((id) => findCost(book, id))).toEqual([6, 9, 9])
 })
 
+test('the price of a box leaves the average cost of single pieces as it is, also once they are sold out', () => {
+  const { stock, buy, pay, sell, receive, line, pot, book } = openShopWithCosts({ sales_order_cost_type: 2 })
+  pay(buy(0, { date: '2026-03-12', product_data: [line(40, { purchase_price: 12 })] }), 0)
+  receive(sell(80, { date: '2026-03-13' }), 0)
+  const box = { is_multi_unit: 1, vice_unit1: '箱', vice_unit_ratio1: 12, vice_unit_purchase_price1: 100 }
+  stock('SaveProduct', { productId: pot, ...box })
+  expect(findCost(book, pot)).toBe(9)
+})
+
 test('other settings change what goods cost from then on, but not what was sold', () => {
   const { buy, pay, sell, receive, ask, line, costOf } = openShopWithCosts()
   pay(buy(0, { date: '2026-03-09', product_data: [line(40, { purchase_price: 12 })] }), 0)
