@@ -1,25 +1,11 @@
 import { moveDirections } from '../../../src/shared/production'
 import { type Actions, type Context, actionWithRight, addOrEditRight, viewAction } from '../../actions'
-import {
-  type Book,
-  type Kind,
-  type RequestFields,
-  parseList,
-  refuse,
-  round,
-  runBeforeCommit,
-  formatAmount,
-} from '../../core'
+import { type Kind, type RequestFields, parseList, refuse, round, formatAmount } from '../../core'
 import { findProductUnit } from '../../records/goods/goodsLines'
 import { getProduct } from '../../records/goods/products'
 import { numbersToTexts, hidePrices, unitPrices } from '../../records/goods/productReply'
 import { creatorName } from '../../records/office/users'
-import {
-  calculateTaskCost,
-  divideTaskCost,
-  expectedMaterialCost,
-  listMaterialsWithCost,
-} from '../../records/costs/taskCosts'
+import { calculateTaskCost, expectedMaterialCost, listMaterialsWithCost } from '../../records/costs/taskCosts'
 import {
   type TaskMove,
   flowCodesFor,
@@ -69,18 +55,6 @@ function saveLines(
   }
 }
 
-/** Sets the price of each product to its present cost, unless the user has entered another price. */
-const updateProductPrices = (book: Book, task: QuickTask) =>
-  runBeforeCommit(book.db, `prices of task ${task.id}`, () => {
-    const lines = book.getOwned(task, quickProduct)
-    const costs = divideTaskCost(book, expectedMaterialCost(book, task), lines)
-    for (const { id, purchase_price, has_entered_price, quantity } of lines) {
-      const price = (!has_entered_price && costs.get(id)) || purchase_price
-      if (price !== purchase_price)
-        book.patch(quickProduct, id, { purchase_price: price, amount: price * quantity })
-    }
-  })
-
 function saveQuickTask(fields: RequestFields, context: Context) {
   const materials = parseList(fields.material_data ?? '', 'material_data')
   const products = parseList(fields.product_data ?? '', 'product_data')
@@ -90,7 +64,6 @@ function saveQuickTask(fields: RequestFields, context: Context) {
   const task = saveTask(quickTask, fields, context) as QuickTask
   saveLines(book, task, taskMaterial, materials)
   saveLines(book, task, quickProduct, products)
-  updateProductPrices(book, task)
   return { id: task.id }
 }
 
@@ -174,7 +147,6 @@ function issueMaterials(fields: RequestFields, { book }: Context) {
       quantity: valueOf(line.id, 'outbound_quantity'),
     })),
   )
-  updateProductPrices(book, task)
 }
 
 /** Puts products into a warehouse, in the quantities of a form. */
@@ -199,7 +171,6 @@ function receiveProducts(fields: RequestFields, { book }: Context) {
       price: line.has_entered_price ? line.purchase_price : 0,
     })),
   )
-  updateProductPrices(book, task)
 }
 
 export const ProductionService = {

@@ -65,13 +65,14 @@ function calculateCosts(
     .map(({ until }): Movement => ({ day: until!, position: startOfDay }))
   const movements = [...prices, ...deletions, ...(isAverage ? listStockChanges(book, id) : [])]
 
-  const costs = [{ day: '', position: startOfDay, cost: 0, isProduced: 0 }]
+  const costs: Cost[] = [{ day: '', position: startOfDay, cost: 0, material_cost: 0 }]
+  const unknownCosts = [...costs]
   const known: Movement[] = []
   let latestPrice: Movement | undefined
   let stock = opening.reduce((sum, { count }) => sum + count, 0)
   let cost = 0
   for (const movement of movements.toSorted(compareMoments)) {
-    const { day, position, price = 0, quantity = 0, isProduced = 0, moved } = movement
+    const { day, position, price = 0, quantity = 0, isProduced, moved } = movement
     if (moved !== undefined) {
       stock += moved
       continue
@@ -82,30 +83,22 @@ function calculateCosts(
     if (price) known.push(movement)
     const formerPrice = latestPrice
     latestPrice = findLatestPrice(known, day)
-    if (!quantity && latestPrice === formerPrice) continue
-    const average = (valuedStock * cost + quantity * price) / (valuedStock + quantity)
-    cost = isAverage && quantity ? average : (latestPrice?.price ?? 0)
-    costs.push({ day, position, cost, isProduced })
-  }
+    if (isAverage && quantity) cost = (valuedStock * cost + quantity * price) / (valuedStock + quantity)
+    else if (latestPrice !== formerPrice) cost = latestPrice?.price ?? 0
 
-  const isSet = assemble_list.length > 0
-  const isService = !isKeptInStock(product_type)
-  return costs
-    .map(({ day, position, cost }, index) => {
-      if (cost) return { day, position, cost, material_cost: cost }
-      const next = costs.slice(index).find((later) => later.cost)
-      const nextCost = isSet || !next ? 0 : next.cost
-      return {
-        day,
-        position,
-        cost: isService ? 0 : nextCost,
-        material_cost: next?.isProduced ? 0 : nextCost,
+    const since: Cost = { day, position, cost, material_cost: cost }
+    costs.push(since)
+    if (!cost) unknownCosts.push(since)
+    else if (!assemble_list.length)
+      for (const earlier of unknownCosts.splice(0)) {
+        if (isKeptInStock(product_type)) earlier.cost = cost
+        if (!isProduced) earlier.material_cost = cost
       }
-    })
-    .filter((each, index, all) => {
-      const { cost, material_cost } = all[index - 1] ?? { cost: 0, material_cost: 0 }
-      return each.cost !== cost || each.material_cost !== material_cost
-    })
+  }
+  return costs.filter(({ cost, material_cost }, index) => {
+    const former = costs[index - 1]
+    return cost !== (former?.cost ?? 0) || material_cost !== (former?.material_cost ?? 0)
+  })
 }
 
 /** Returns the last price that is valid on a day. Provisional prices only count if there is no other. */

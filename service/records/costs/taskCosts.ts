@@ -31,6 +31,7 @@ import {
   outProduct,
   outTask,
   quickProduct,
+  quickTask,
   task,
   taskKinds,
   taskMaterial,
@@ -153,7 +154,7 @@ const expectedQuantity = ({ quantity, qualified_quantity, unqualified_quantity }
  * Products share the cost in proportion to what their bills of materials cost. If one of them has none, their sale prices
  * count instead, or without these the numbers of pieces. `quantityOf` returns how many units of a line share the cost.
  */
-export function divideTaskCost(
+function divideTaskCost(
   book: Book,
   cost: number,
   products: ProducedLine[],
@@ -256,10 +257,23 @@ for (const part of [taskMove, taskMaterial] as Kind[])
     updatedOwners.add(owner_id)
   })
 
+/** Updates what a task costs at the end of an action that has changed the task, its parts or its bills. */
 const scheduleTaskCosts = (book: Book, id: number) =>
   runBeforeCommit(book.db, `costs of task ${id}`, () => {
-    if (taskKinds.some((kind) => book.find(kind as Kind, id))) updateTaskCosts(book, id)
+    const kind = taskKinds.find((kind) => book.find(kind as Kind, id))
+    if (kind) updateTaskCosts(book, id)
+    if (kind === quickTask) updateProductPrices(book, book.get(quickTask, id))
   })
-// Work, inspections and the bills of a supplier may be entered after the products were received.
 for (const kind of taskKinds as Kind[]) defineDependents(kind, ({ id }, book) => scheduleTaskCosts(book, id))
 defineBalanceDependents('taskBills', (id, book) => scheduleTaskCosts(book, id))
+
+/** Sets the price of each product of a quick task to its present cost, unless the user has entered another price. */
+function updateProductPrices(book: Book, task: Task): void {
+  const lines = book.getOwned(task, quickProduct)
+  const costs = divideTaskCost(book, expectedMaterialCost(book, task), lines)
+  for (const { id, purchase_price, has_entered_price, quantity } of lines) {
+    const price = (!has_entered_price && costs.get(id)) || purchase_price
+    if (price !== purchase_price)
+      book.patch(quickProduct, id, { purchase_price: price, amount: price * quantity })
+  }
+}
