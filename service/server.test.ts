@@ -1,5 +1,5 @@
 import { once } from 'node:events'
-import { mkdtempSync, readdirSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, readdirSync, writeFileSync } from 'node:fs'
 import { createServer as listen } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
@@ -539,4 +539,14 @@ test('stored files can’t run scripts, and videos and PDFs can be viewed', asyn
   for (const name of ['a.mp4', 'a.mov', 'a.pdf']) expect(await policy(name)).toBeNull()
   // There is no thumbnail of a file that isn't a picture.
   expect((await app.request('/files/a?small')).headers.get('Location')).toBe('/files/a')
+})
+
+test('browsers keep built assets, and request pages again after an update', async () => {
+  const dist = mkdtempSync(join(tmpdir(), 'books-'))
+  mkdirSync(join(dist, 'assets'))
+  for (const name of ['index.html', 'assets/index-1a2b.js']) writeFileSync(join(dist, name), 'x')
+  const { app } = start({ dist })
+  const caching = async (path: string) => (await app.request(path)).headers.get('Cache-Control')
+  for (const path of ['/', '/pages/index/index']) expect(await caching(path)).toBe('no-cache')
+  expect(await caching('/assets/index-1a2b.js')).toContain('immutable')
 })

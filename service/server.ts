@@ -158,6 +158,8 @@ const protectPages: MiddlewareHandler = async (http, next) => {
   await next()
   http.header('X-Content-Type-Options', 'nosniff')
   if (!http.res.headers.get('Content-Type')?.startsWith('text/html')) return
+  // After an update, a cached page would load assets that are gone.
+  http.header('Cache-Control', 'no-cache')
   const html = await http.res.clone().text()
   const hashes = Array.from(
     html.matchAll(/<script>(.*?)<\/script>/gs),
