@@ -127,7 +127,12 @@ interface PendingCheck {
   originalAmount: number
   quantity: number
 }
-const pendingChecks = new WeakMap<Db, Map<string, PendingCheck>>()
+/** What is left to do before a transaction ends. */
+interface PendingWork {
+  updates: Map<string, () => void>
+  checks: Map<string, PendingCheck>
+}
+const pendingWork = new WeakMap<Db, PendingWork>()
 
 /**
  * Schedules the check of a changed balance by the rule of its ledger. The check runs at the end of the current transaction.
@@ -145,7 +150,7 @@ export function scheduleBalanceCheck(
   change: { ledger: string; item: number; party: number; amount: number; charge: number; quantity: number },
 ): void {
   const { ledger, item, party, quantity } = change
-  const checks = pendingChecks.get(book.db)
+  const checks = pendingWork.get(book.db)?.checks
   if (!checks || !ledgers.get(ledger)?.rule) return
   const key = `${book.id} ${ledger} ${item} ${party}`
   const sum = checks.get(key) ?? { book, ledger, item, party, amount: 0, originalAmount: 0, quantity: 0 }
@@ -205,53 +210,36 @@ export const wouldBreakRuleWithout = (balance: BalanceKey, recordIds: string) =>
   !!findViolation(balance, readBalance(balance, `and record not in (${recordIds})`), readBalance(balance))
 
 /**
- * Runs a function in a database transaction, then the updates that it has scheduled (`runBeforeCommit`), and returns its result. If a
- * changed balance breaks the rule of its ledger, everything is rolled back and a refusal is thrown. Inner transactions leave both to
- * the outer one.
+ * Runs a function in a database transaction, and returns its result. If a changed balance breaks the rule of its ledger,
+ * everything is rolled back and a refusal is thrown. Inner transactions leave this check to the outer one.
  */
 export const transact = <T>(db: Db, run: () => T): T =>
-  db.inTransaction ? run() : db.transaction(() => runChecked(db, () => runWithUpdates(db, run))).immediate()
+  db.inTransaction ? run() : db.transaction(() => runChecked(db, run)).immediate()
 
-const scheduledUpdates = new WeakMap<Db, Map<string, () => void>>()
-
-/**
- * Runs an update at the end of the current transaction, once for each `key`. It then sees all changes of the transaction. Outside of
- * `transact`, it runs immediately.
- */
+/** Runs an update at the end of the current transaction, when it sees all changes, once for each `key`. */
 export function runBeforeCommit(db: Db, key: string, update: () => void): void {
-  const updates = scheduledUpdates.get(db)
-  if (updates) updates.set(key, update)
-  else runWithUpdates(db, update)
+  const pending = pendingWork.get(db)
+  if (pending) pending.updates.set(key, update)
+  else runChecked(db, update)
 }
 
-function runWithUpdates<T>(db: Db, run: () => T): T {
-  const updates = new Map<string, () => void>()
-  scheduledUpdates.set(db, updates)
+/** Runs a change and its updates within a transaction. Refuses it if a changed balance breaks the rule of its ledger. */
+export function runChecked<T>(db: Db, run: () => T): T {
+  const { updates, checks }: PendingWork = { updates: new Map(), checks: new Map() }
+  pendingWork.set(db, { updates, checks })
   try {
     const result = run()
     for (const [key, update] of updates) {
       updates.delete(key) // it may be scheduled again
       update()
     }
-    return result
-  } finally {
-    scheduledUpdates.delete(db)
-  }
-}
-
-/** Runs a change within a transaction, and refuses it if a changed balance breaks the rule of its ledger. */
-export function runChecked<T>(db: Db, run: () => T): T {
-  const checks = new Map<string, PendingCheck>()
-  pendingChecks.set(db, checks)
-  try {
-    const result = run()
     for (const check of checks.values()) {
       const message = findPendingViolation(check)
       if (message) refuse(message)
     }
     return result
   } finally {
-    pendingChecks.delete(db)
+    pendingWork.delete(db)
   }
 }
 
@@ -260,15 +248,15 @@ export function runChecked<T>(db: Db, run: () => T): T {
  * the text of the refusal.
  */
 export function runUnchecked(db: Db, run: () => unknown): string | undefined {
-  const checks = pendingChecks.get(db)
-  pendingChecks.delete(db)
+  const pending = pendingWork.get(db)
+  pendingWork.delete(db)
   try {
     db.transaction(run)()
   } catch (error) {
     if (error instanceof Refusal) return error.message
     throw error
   } finally {
-    if (checks) pendingChecks.set(db, checks)
+    if (pending) pendingWork.set(db, pending)
   }
 }
 
