@@ -84,21 +84,18 @@ export function startCostUpdates(book: Book, changedSince: Map<number, string>):
   // The update that is running continues with these products.
   if (currentDepth) return
   const products = JSON.stringify([...changedSince.keys()])
-  runBeforeCommit(db, `costs of ${products}`, () => runFirstSteps(book, products))
-}
-
-/** Updates the latest records that contain changed products. `products` are the ids with which to begin, as JSON. */
-function runFirstSteps(book: Book, products: string): void {
   const findNext = sql(
-    book.db,
+    db,
     `select * from cost_updates where book = ? and before_record = ?
      order by record in (select value from json_each(?)) desc limit 1`,
   )
-  for (let steps = 0; steps < stepsPerSave; steps++) {
-    const next = findNext.get(book.id, notStarted, products) as CostUpdate | undefined
-    if (!next) return
-    runCostUpdateStep(book, next)
-  }
+  runBeforeCommit(db, `costs of ${products}`, () => {
+    for (let steps = 0; steps < stepsPerSave; steps++) {
+      const next = findNext.get(book.id, notStarted, products) as CostUpdate | undefined
+      if (!next) return
+      runCostUpdateStep(book, next)
+    }
+  })
 }
 
 /** Stores what is left to do, and updates the next records. */
