@@ -42,15 +42,17 @@ export interface ProfitCriteria {
 const hasPeriod = ({ start_time, end_time, start_time1, end_time1 }: ProfitCriteria): boolean =>
   !!(start_time || end_time || start_time1 || end_time1)
 
-/** A posting of the settled part of a debt: to the project or department of the bill, or of the debt. */
+/** Where the settled part of a debt is posted: to the project or department of the bill, or of the debt. */
 interface SettlementShift {
-  /** The ledger has settled amounts below 0. */
-  amount: 'e.amount' | '-e.amount'
-  /** SQL condition: the amount is added to the project or department of the bill, and otherwise to that of the debt. */
+  /** Query with a row for each posting: 1 if it subtracts the settled amount, -1 if it adds it. */
+  signs: string
+  /** SQL condition: the posting is for the project or department of the bill, and otherwise for that of the debt. */
   isForBill: (column: string) => string
 }
-const fromBill: SettlementShift = { amount: 'e.amount', isForBill: () => 'true' }
-const toDebt: SettlementShift = { amount: '-e.amount', isForBill: (column) => `not debt.${column} > 0` }
+const fromBillToDebt: SettlementShift = {
+  signs: 'select 1 as sign union all select -1',
+  isForBill: (column) => `(sign = 1 or not debt.${column} > 0)`,
+}
 /** SQL for the project or department to which an amount is added. */
 const placeOf = ({ isForBill }: SettlementShift, column: string) =>
   `iif(${isForBill(column)}, r.${column}, debt.${column})`
@@ -66,12 +68,13 @@ const placeOf = ({ isForBill }: SettlementShift, column: string) =>
  *
  * This also holds for users who may see only one of the two projects: they see the amount if they could see such a bill there.
  */
-const shiftsByBasis: Record<ProfitBasis, SettlementShift[]> = {
-  [profitBases.deal]: [
-    { amount: 'e.amount', isForBill: (column) => `(debt.${column} > 0 or r.${column} = 0)` },
-  ],
-  [profitBases.payment]: [fromBill, toDebt],
-  [profitBases.cash]: [fromBill, toDebt],
+const shiftsByBasis: Record<ProfitBasis, SettlementShift> = {
+  [profitBases.deal]: {
+    signs: 'select 1 as sign',
+    isForBill: (column) => `(debt.${column} > 0 or r.${column} = 0)`,
+  },
+  [profitBases.payment]: fromBillToDebt,
+  [profitBases.cash]: fromBillToDebt,
 }
 
 /** A join that finds the settlements `e`, each with its bill `r` and its `debt`. */
@@ -81,8 +84,6 @@ interface SettlementJoin {
   /** A + before a column keeps SQLite from using the ledger's index, where the join itself finds fewer rows. */
   noIndex: '' | '+'
 }
-const joinFromBills =
-  'main.records r cross join main.effects e on e.record = r.id cross join main.records debt on debt.id = e.item'
 const settlementJoins = {
   all: {
     from: 'main.effects e cross join main.records r on r.id = e.record cross join main.records debt on debt.id = e.item',
@@ -90,26 +91,24 @@ const settlementJoins = {
     noIndex: '',
   },
   /** Starts from the bills of one project. */
-  bills: { from: joinFromBills, condition: 'r.project_id = @project and r.project_id > 0', noIndex: '+' },
-  /** Starts from the debts of one project, whichever bills have settled them. */
-  debts: {
-    from: 'main.records debt cross join main.effects e on e.item = debt.id cross join main.records r on r.id = e.record',
-    condition: 'debt.project_id = @project and debt.project_id > 0',
-    noIndex: '',
-  },
-  /** Starts from the bills of one project whose debts belong to no project. */
-  others: {
-    from: joinFromBills,
-    condition: 'r.project_id = @project and r.project_id > 0 and not debt.project_id > 0',
+  bills: {
+    from: 'main.records r cross join main.effects e on e.record = r.id cross join main.records debt on debt.id = e.item',
+    condition: 'r.project_id = @project and r.project_id > 0',
     noIndex: '+',
   },
+  /** Starts from the debts of one project that other bills have settled. */
+  debts: {
+    from: 'main.records debt cross join main.effects e on e.item = debt.id cross join main.records r on r.id = e.record',
+    condition: 'debt.project_id = @project and debt.project_id > 0 and r.project_id is not debt.project_id',
+    noIndex: '',
+  },
 } satisfies Record<string, SettlementJoin>
-const joinsFor = (project: number | undefined, shift: SettlementShift): SettlementJoin[] =>
-  !project
-    ? [settlementJoins.all]
-    : shift === toDebt
-      ? [settlementJoins.debts, settlementJoins.others]
-      : [settlementJoins.bills]
+const joinsFor = (project: number | undefined, basis: ProfitBasis): SettlementJoin[] => {
+  const { all, bills, debts } = settlementJoins
+  if (!project) return [all]
+  // If debts count on the day of the deal, a settlement only changes the project of the bill.
+  return basis === profitBases.deal ? [bills] : [bills, debts]
+}
 
 /**
  * SQL for the share of a settled amount that belongs to one part of a split bill. The shares are rounded to cents and add up
@@ -152,13 +151,11 @@ function buildFigureQueries(book: Book, criteria: ProfitCriteria, grouping: Figu
   // be hidden from the user.
   const countsSettlements =
     basis === profitBases.deal || isFieldOfWholeBill(grouping) || project !== undefined || book.isRestricted
-  const shifts = countsSettlements ? shiftsByBasis[basis] : []
+  const joins = countsSettlements ? joinsFor(project, basis) : []
   const settlementQueries = settlingBillKinds.filter(isRequested).flatMap((bills) =>
-    shifts.flatMap((shift) =>
-      joinsFor(project, shift).map((join) => ({
-        rows: buildSettlementQuery(book, bills, { shift, join, basis, grouping }, recordSql),
-      })),
-    ),
+    joins.map((join) => ({
+      rows: buildSettlementQuery(book, bills, { join, basis, grouping }, recordSql),
+    })),
   )
   const debtPaymentQueries =
     basis === profitBases.deal
@@ -260,27 +257,28 @@ function buildTermQuery(
 function buildSettlementQuery(
   book: Book,
   { figure, kind, ledger, debtCategory }: SettlingBills,
-  {
-    shift,
-    join,
-    basis,
-    grouping,
-  }: { shift: SettlementShift; join: SettlementJoin; basis: ProfitBasis; grouping: FigureGrouping },
+  { join, basis, grouping }: { join: SettlementJoin; basis: ProfitBasis; grouping: FigureGrouping },
   { hasParts, joinParts, columnOrPart, conditions }: RecordSql,
 ): string {
-  const amount = hasParts(kind) ? shift.amount.replace('e.amount', partShare) : shift.amount
+  const shift = shiftsByBasis[basis]
+  const amount = hasParts(kind) ? partShare : 'e.amount' // The ledger has settled amounts below 0.
   const [project_id, department_id] = [placeOf(shift, 'project_id'), placeOf(shift, 'department_id')]
   const staysWithBill = `${shift.isForBill('project_id')} and ${shift.isForBill('department_id')}`
   // Users see what they have created themselves: the bill, or the debt if the amount is moved to its place.
   const owner = (column: string) => `iif(${staysWithBill}, r.${column}, debt.${column})`
   const groupId = isFieldOfWholeBill(grouping) ? placeOf(shift, grouping) : columnOrPart(kind, grouping)
-  return `select r.id, r.kind, e.date, '${figure}' as figure, yuan(${amount}) as amount,
+  // Within the same project and department, both postings cancel out. They only count if the user may see just one of them, because
+  // he has created the bill or the debt himself.
+  const changesFigures = `(debt.project_id > 0 and debt.project_id is not r.project_id
+    or debt.department_id > 0 and debt.department_id is not r.department_id
+    or not ${book.couldSee('r', { id: '0', user_id: '0' })})`
+  return `select r.id, r.kind, e.date, '${figure}' as figure, yuan(sign * ${amount}) as amount,
             coalesce(${groupId}, 0) as groupKey, 1 as settled
-          from ${join.from} ${joinParts(kind)}
+          from ${join.from} cross join (${shift.signs}) ${joinParts(kind)}
           where ${join.condition} and ${join.noIndex}e.book = @book and ${join.noIndex}e.ledger = '${ledger}' and e.flow = ${debtFlows.paid}
             ${basis === profitBases.payment ? '' : `and r.kind = '${kind}'`} and ${conditions(kind, 'e.date', project_id)}
             and ${book.couldSee('r', { project_id, department_id, id: owner('id'), user_id: owner('user_id') })}
-            ${basis === profitBases.deal ? `and not ${onlyPaysDebts(debtCategory)}` : ''}`
+            and ${basis === profitBases.deal ? `not ${onlyPaysDebts(debtCategory)}` : changesFigures}`
 }
 
 /** SQL condition: the expense bill `r` pays an expense claim, whose id is in its `relation_id`. */
