@@ -42,20 +42,6 @@ export interface ProfitCriteria {
 const hasPeriod = ({ start_time, end_time, start_time1, end_time1 }: ProfitCriteria): boolean =>
   !!(start_time || end_time || start_time1 || end_time1)
 
-/** Where the settled part of a debt is posted: to the project or department of the bill, or of the debt. */
-interface SettlementShift {
-  /** Query with a row for each posting: 1 if it subtracts the settled amount, -1 if it adds it. */
-  signs: string
-  /** SQL condition: the posting is for the project or department of the bill, and otherwise for that of the debt. */
-  isForBill: (column: string) => string
-}
-const fromBillToDebt: SettlementShift = {
-  signs: 'select 1 as sign union all select -1',
-  isForBill: (column) => `(sign = 1 or not debt.${column} > 0)`,
-}
-/** SQL for the project or department to which an amount is added. */
-const placeOf = ({ isForBill }: SettlementShift, column: string) =>
-  `iif(${isForBill(column)}, r.${column}, debt.${column})`
 /**
  * What a bill has settled of a debt counts only once, and for the project of the debt. Example: a customer owes 100 for the
  * garden since January, and pays 130 for the shop in March.
@@ -67,14 +53,19 @@ const placeOf = ({ isForBill }: SettlementShift, column: string) =>
  * If the 100 belonged to no project, the shop would get 130, and the figures without a project would be 100 lower.
  *
  * This also holds for users who may see only one of the two projects: they see the amount if they could see such a bill there.
+ *
+ * `signs` selects the postings for a settled amount: 1 subtracts it, -1 adds it. `isForBill` is the SQL condition for a posting to the
+ * project or department of the bill. Otherwise it is for that of the debt.
  */
-const shiftsByBasis: Record<ProfitBasis, SettlementShift> = {
-  [profitBases.deal]: {
+const settlementPostings = {
+  byDeal: {
     signs: 'select 1 as sign',
-    isForBill: (column) => `(debt.${column} > 0 or r.${column} = 0)`,
+    isForBill: (column: string) => `(debt.${column} > 0 or r.${column} = 0)`,
   },
-  [profitBases.payment]: fromBillToDebt,
-  [profitBases.cash]: fromBillToDebt,
+  byPayment: {
+    signs: 'select 1 as sign union all select -1',
+    isForBill: (column: string) => `(sign = 1 or not debt.${column} > 0)`,
+  },
 }
 
 /** A join that finds the settlements `e`, each with its bill `r` and its `debt`. */
@@ -152,11 +143,13 @@ function buildFigureQueries(book: Book, criteria: ProfitCriteria, grouping: Figu
   const countsSettlements =
     basis === profitBases.deal || isFieldOfWholeBill(grouping) || project !== undefined || book.isRestricted
   const joins = countsSettlements ? joinsFor(project, basis) : []
-  const settlementQueries = settlingBillKinds.filter(isRequested).flatMap((bills) =>
-    joins.map((join) => ({
-      rows: buildSettlementQuery(book, bills, { join, basis, grouping }, recordSql),
-    })),
-  )
+  const settlementQueries = settlingBillKinds
+    .filter(isRequested)
+    .flatMap((bills) =>
+      joins.map((join) => ({
+        rows: buildSettlementQuery(book, bills, { join, basis, grouping }, recordSql),
+      })),
+    )
   const debtPaymentQueries =
     basis === profitBases.deal
       ? settlingBillKinds
@@ -260,13 +253,15 @@ function buildSettlementQuery(
   { join, basis, grouping }: { join: SettlementJoin; basis: ProfitBasis; grouping: FigureGrouping },
   { hasParts, joinParts, columnOrPart, conditions }: RecordSql,
 ): string {
-  const shift = shiftsByBasis[basis]
+  const isByDeal = basis === profitBases.deal
+  const { signs, isForBill } = settlementPostings[isByDeal ? 'byDeal' : 'byPayment']
   const amount = hasParts(kind) ? partShare : 'e.amount' // The ledger has settled amounts below 0.
-  const [project_id, department_id] = [placeOf(shift, 'project_id'), placeOf(shift, 'department_id')]
-  const staysWithBill = `${shift.isForBill('project_id')} and ${shift.isForBill('department_id')}`
+  const placeOf = (column: string) => `iif(${isForBill(column)}, r.${column}, debt.${column})`
+  const [project_id, department_id] = [placeOf('project_id'), placeOf('department_id')]
+  const staysWithBill = `${isForBill('project_id')} and ${isForBill('department_id')}`
   // Users see what they have created themselves: the bill, or the debt if the amount is moved to its place.
   const owner = (column: string) => `iif(${staysWithBill}, r.${column}, debt.${column})`
-  const groupId = isFieldOfWholeBill(grouping) ? placeOf(shift, grouping) : columnOrPart(kind, grouping)
+  const groupId = isFieldOfWholeBill(grouping) ? placeOf(grouping) : columnOrPart(kind, grouping)
   // Within the same project and department, both postings cancel out. They only count if the user may see just one of them, because
   // he has created the bill or the debt himself.
   const changesFigures = `(debt.project_id > 0 and debt.project_id is not r.project_id
@@ -274,11 +269,11 @@ function buildSettlementQuery(
     or not ${book.couldSee('r', { id: '0', user_id: '0' })})`
   return `select r.id, r.kind, e.date, '${figure}' as figure, yuan(sign * ${amount}) as amount,
             coalesce(${groupId}, 0) as groupKey, 1 as settled
-          from ${join.from} cross join (${shift.signs}) ${joinParts(kind)}
+          from ${join.from} cross join (${signs}) ${joinParts(kind)}
           where ${join.condition} and ${join.noIndex}e.book = @book and ${join.noIndex}e.ledger = '${ledger}' and e.flow = ${debtFlows.paid}
             ${basis === profitBases.payment ? '' : `and r.kind = '${kind}'`} and ${conditions(kind, 'e.date', project_id)}
             and ${book.couldSee('r', { project_id, department_id, id: owner('id'), user_id: owner('user_id') })}
-            and ${basis === profitBases.deal ? `not ${onlyPaysDebts(debtCategory)}` : changesFigures}`
+            and ${isByDeal ? `not ${onlyPaysDebts(debtCategory)}` : changesFigures}`
 }
 
 /** SQL condition: the expense bill `r` pays an expense claim, whose id is in its `relation_id`. */
