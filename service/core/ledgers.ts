@@ -216,7 +216,10 @@ export const wouldBreakRuleWithout = (balance: BalanceKey, recordIds: string) =>
 export const transact = <T>(db: Db, run: () => T): T =>
   db.inTransaction ? run() : db.transaction(() => runChecked(db, run)).immediate()
 
-/** Runs an update at the end of the current transaction, when it sees all changes, once for each `key`. */
+/**
+ * Runs an update at the end of the current transaction, when it sees all changes, once for each `key`. In a dry run or a cost update, it
+ * runs at once.
+ */
 export function runBeforeCommit(db: Db, key: string, update: () => void): void {
   const pending = pendingWork.get(db)
   if (pending) pending.updates.set(key, update)
@@ -230,8 +233,8 @@ export function runChecked<T>(db: Db, run: () => T): T {
   try {
     const result = run()
     for (const [key, update] of updates) {
-      updates.delete(key) // it may be scheduled again
       update()
+      updates.delete(key) // What an update changes doesn't schedule it again.
     }
     for (const check of checks.values()) {
       const message = findPendingViolation(check)

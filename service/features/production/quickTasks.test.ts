@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { findCost } from '../../records/goods/costs'
 import { product } from '../../records/goods/products'
 import { openWorkshop } from './workshop.testing'
 
@@ -128,4 +129,48 @@ test('after a change, products cost their new share unless a user has entered a 
     save(40, product_list, id).product_list.map(({ purchase_price }: any) => purchase_price)
   expect(pricesAfterSave(calculated)).toEqual([18, 6])
   expect(pricesAfterSave(entered)).toEqual([7])
+})
+
+/** A workshop whose quick tasks issue a quantity of each material, and receive one of each product. */
+function openQuickWorkshop() {
+  const shop = openWorkshop()
+  const { make, warehouse_id } = shop
+  const begin = (material_data: object[], product_data: object[]): number => {
+    const plan = { task_id: 0, task_name: '赶制', date: '2026-03-15', status: 3 }
+    return make('rapid_task_save', { ...plan, material_data, product_data }).id
+  }
+  const info = (task_id: number) => make('get_rapid_task_info', { task_id }).TaskInfo
+  const issue = (task_id: number, outbound_quantity: number) => {
+    const material_data = info(task_id).material_list.map(({ id }: any) => ({ id, outbound_quantity }))
+    make('rapid_task_outbound', { task_id, warehouse_id, material_data })
+  }
+  const receive = (task_id: number, inbound_quantity: number) => {
+    const product_data = info(task_id).product_list.map(({ id }: any) => ({ id, inbound_quantity }))
+    make('rapid_task_inbound', { task_id, warehouse_id, product_data })
+  }
+  return { ...shop, begin, info, issue, receive }
+}
+const unpriced = { purchase_price: 0, amount: 0 }
+
+test('a task that is completed early shows what its products have cost', () => {
+  const { make, pot, stand, line, begin, info, issue, receive } = openQuickWorkshop()
+  const task_id = begin([line(pot, 20)], [line(stand, 10, unpriced)])
+  issue(task_id, 10)
+  receive(task_id, 5)
+  make('rapid_task_complete', { task_id })
+  expect(info(task_id)).toMatchObject({
+    inbound_list: [{ amount: '60.00' }],
+    product_list: [{ purchase_price: 12 }],
+  })
+})
+
+test('the costs of goods that are put together and taken apart again are calculated in the end', () => {
+  const { book, soil, pot, stand, line, begin, issue, receive } = openQuickWorkshop()
+  book.save(product, { purchase_price: 3 }, soil)
+  const assembling = begin([line(soil, 10), line(pot, 10)], [line(stand, 10, unpriced)])
+  const dismantling = begin([line(stand, 10, unpriced)], [line(soil, 10)])
+  receive(assembling, 10)
+  receive(dismantling, 10)
+  issue(assembling, 10)
+  expect(findCost(book, stand)).toBeGreaterThan(0)
 })

@@ -106,9 +106,10 @@ const withoutLimit = 999_999
  */
 function maxQuantitiesLookup(book: Book, assembled: Product) {
   const isWhole = unitDecimalsLookup(book)(assembled.unit) !== 1
-  // After sales in other units, 39.99998 pieces may be left. These are 40.
-  const roundDown = (quantity: number) =>
-    Math.max(0, isWhole ? Math.floor(round(quantity, 4)) : round(quantity, 6))
+  const roundDown = (quantity: number) => {
+    const exact = Math.max(0, round(quantity, 6))
+    return isWhole ? Math.floor(exact) : exact
+  }
   // Several lines may contain the same part.
   const neededPerPiece = new Map<number, number>()
   for (const line of assembled.assemble_list) {

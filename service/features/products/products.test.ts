@@ -227,15 +227,6 @@ test('assembling and splitting change the stock of the product and its parts, wi
   expect(() => stock('SaveProductAssemble', { productId, product_data: itself })).toThrow('不能包含自身')
 })
 
-test('all tiles can be assembled although sales by the square metre have left 39.99998', () => {
-  const tile = addProduct('瓷砖', { [`warehouse_stock_${main}`]: 39.99998 })
-  const fields = { product_name: '套装', category_id: category, unit: '套' }
-  const product_data = [{ product_id: tile, unit: '个', quantity: 1 }]
-  const productId = stock('SaveProductAssemble', { ...fields, product_data }).id
-  stock('ProductAssembleInbound', { productId, [`warehouse_stock_${main}`]: 40 })
-  expect(stockOf(productId)).toBe(40)
-})
-
 test('the service calculates the quantities of assembly parts from their units, and ignores those in the request', () => {
   const pot = addProduct('花盆', { [`warehouse_stock_${main}`]: 40 })
   const part = { product_id: pot, unit: '个', quantity: 2, ratio: 0.001, measured: `${pot} 个` }

@@ -222,6 +222,20 @@ test('the cost that a service gets later changes no profit of earlier days', () 
   expect(costs).toEqual(['0.00', '6.00'])
 })
 
+test('a service that is sold while its price is empty costs the next one', () => {
+  const { book, db, typed, sell, receive, line, costOf } = openShopWithCosts()
+  const service = { product_name: '安装', product_type: productTypes.service, purchase_price: 10 }
+  const productId = book.save(product, { ...service, category_id: typed('servicetype'), unit: '次' }).id
+  const enterPrice = (day: string, purchase_price: number | '') =>
+    openCompany(day, db).ask('StockService.SaveProduct', { productId, purchase_price })
+  enterPrice('2026-03-16', '')
+  const product_data = [line(1, { product_id: productId, unit: '次' })]
+  const salesId = sell(0, { date: '2026-03-17', product_data })
+  receive(salesId, 0)
+  enterPrice('2026-03-18', 12)
+  expect(costOf(salesId)).toBe(12)
+})
+
 test('the first price reaches the latest sales at once and older ones in steps, but none in a locked month', () => {
   const { buy, pay, sell, receive, sale, stock, book, db, line, typed } = openShop({ sales_minus: 1 })
   const goods = { product_name: '花架', unit: '个', category_id: typed('producttype') }

@@ -89,12 +89,15 @@ function calculateCosts(
     const since: Cost = { day, position, cost, material_cost: cost }
     costs.push(since)
     if (!cost) unknownCosts.push(since)
-    else if (!assemble_list.length)
+    else
       for (const earlier of unknownCosts.splice(0)) {
-        if (isKeptInStock(product_type)) earlier.cost = cost
-        if (!isProduced) earlier.material_cost = cost
+        earlier.cost = cost
+        earlier.material_cost = isProduced ? 0 : cost
       }
   }
+  const isSet = assemble_list.length > 0
+  if (isSet || !isKeptInStock(product_type)) costs[0]!.cost = 0
+  if (isSet) costs[0]!.material_cost = 0
   return costs.filter(({ cost, material_cost }, index) => {
     const former = costs[index - 1]
     return cost !== (former?.cost ?? 0) || material_cost !== (former?.material_cost ?? 0)

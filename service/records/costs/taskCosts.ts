@@ -148,29 +148,6 @@ const expectedQuantity = ({ quantity, qualified_quantity, unqualified_quantity }
   Math.max(quantity - unqualified_quantity, qualified_quantity) || quantity
 
 /**
- * Divides a cost among the products of a task. Returns the cost of one unit of each, in yuan with 4 digits, by the ids of
- * their lines.
- *
- * Products share the cost in proportion to what their bills of materials cost. If one of them has none, their sale prices
- * count instead, or without these the numbers of pieces. `quantityOf` returns how many units of a line share the cost.
- */
-function divideTaskCost(
-  book: Book,
-  cost: number,
-  products: ProducedLine[],
-  quantityOf = expectedQuantity,
-): Map<number, number> {
-  const salePrice = (id: number) => Number(getProduct(book, id).sale_price)
-  const weights = [(id: number) => bomCost(book, id), salePrice, () => 1]
-    .map((weightOfPiece) => products.map(({ product_id, ratio }) => weightOfPiece(product_id) * (ratio || 1)))
-    .find((weights) => weights.every((weight) => weight > 0))!
-  const totalWeight = sum(products.map((line, index) => weights[index]! * quantityOf(line)))
-  return new Map(
-    products.map(({ id }, index) => [id, totalWeight ? round((cost * weights[index]!) / totalWeight, 4) : 0]),
-  )
-}
-
-/**
  * Returns what a task will have cost in the end, in yuan, without the prices of a supplier. Products can go into stock before all material
  * is issued and all work is reported. So while the task is running, planned material and work count, too.
  */
@@ -186,6 +163,32 @@ function expectedTaskCost(book: Book, task: Task, products: ProducedLine[], move
   const prices = Math.max(isCompleted ? 0 : plannedPrices, sum(pricesOfReceived))
   const unpricedBills = Math.max(0, billedAmount(book, task) - prices)
   return expectedMaterialCost(book, task, moves) + sum(workCosts) + unpricedBills
+}
+
+/**
+ * Returns what one unit of each product of a task costs, in yuan with 4 digits, by the ids of their lines. By-products are deducted.
+ *
+ * Products share the cost in proportion to what their bills of materials cost. If one of them has none, their sale prices
+ * count instead, or without these the numbers of pieces.
+ */
+function calculateUnitCosts(
+  book: Book,
+  task: Task,
+  products: ProducedLine[],
+  moves: TaskMove[],
+): Map<number, number> {
+  const byproductValue = sumValues(listLineMoves(moves, 'byproduct', 0))
+  const cost = Math.max(0, expectedTaskCost(book, task, products, moves) - byproductValue)
+  const isCompleted = task.ended === taskStates.completed
+  const quantityOf = isCompleted ? (line: ProducedLine) => line.stock_in_quantity : expectedQuantity
+  const salePrice = (id: number) => Number(getProduct(book, id).sale_price)
+  const weights = [(id: number) => bomCost(book, id), salePrice, () => 1]
+    .map((weightOfPiece) => products.map(({ product_id, ratio }) => weightOfPiece(product_id) * (ratio || 1)))
+    .find((weights) => weights.every((weight) => weight > 0))!
+  const totalWeight = sum(products.map((line, index) => weights[index]! * quantityOf(line)))
+  return new Map(
+    products.map(({ id }, index) => [id, totalWeight ? round((cost * weights[index]!) / totalWeight, 4) : 0]),
+  )
 }
 
 function listProducts(book: Book, kind: TaskKind, { id }: Task): ProducedLine[] {
@@ -221,11 +224,7 @@ function updateTaskCosts(book: Book, taskId: number): void {
     setPrices(listLineMoves(moves, 'material', material.id), (issue) => materialPrice(book, material, issue))
 
   const products = listProducts(book, kind, task)
-  const isCompleted = task.ended === taskStates.completed
-  const quantityOf = isCompleted ? (line: ProducedLine) => line.stock_in_quantity : expectedQuantity
-  const byproductValue = sumValues(listLineMoves(moves, 'byproduct', 0))
-  const cost = Math.max(0, expectedTaskCost(book, task, products, moves) - byproductValue)
-  const unitCosts = divideTaskCost(book, cost, products, quantityOf)
+  const unitCosts = calculateUnitCosts(book, task, products, moves)
   for (const product of products) {
     const unitCost = unitCosts.get(product.id)!
     const lineMoves = listLineMoves(moves, 'product', product.id)
@@ -260,19 +259,21 @@ for (const part of [taskMove, taskMaterial] as Kind[])
 /** Updates what a task costs at the end of an action that has changed the task, its parts or its bills. */
 const scheduleTaskCosts = (book: Book, id: number) =>
   runBeforeCommit(book.db, `costs of task ${id}`, () => {
-    const kind = taskKinds.find((kind) => book.find(kind as Kind, id))
-    if (kind) updateTaskCosts(book, id)
-    if (kind === quickTask) updateProductPrices(book, book.get(quickTask, id))
+    if (!taskKinds.some((kind) => book.find(kind as Kind, id))) return
+    updateTaskCosts(book, id)
+    updateProductPrices(book, id)
   })
 for (const kind of taskKinds as Kind[]) defineDependents(kind, ({ id }, book) => scheduleTaskCosts(book, id))
 defineBalanceDependents('taskBills', (id, book) => scheduleTaskCosts(book, id))
 
 /** Sets the price of each product of a quick task to its present cost, unless the user has entered another price. */
-function updateProductPrices(book: Book, task: Task): void {
+function updateProductPrices(book: Book, taskId: number): void {
+  const task = book.find(quickTask, taskId)
+  if (!task) return
   const lines = book.getOwned(task, quickProduct)
-  const costs = divideTaskCost(book, expectedMaterialCost(book, task), lines)
+  const unitCosts = calculateUnitCosts(book, task, lines, book.getOwned(task, taskMove))
   for (const { id, purchase_price, has_entered_price, quantity } of lines) {
-    const price = (!has_entered_price && costs.get(id)) || purchase_price
+    const price = (!has_entered_price && unitCosts.get(id)) || purchase_price
     if (price !== purchase_price)
       book.patch(quickProduct, id, { purchase_price: price, amount: price * quantity })
   }

@@ -143,13 +143,11 @@ function buildFigureQueries(book: Book, criteria: ProfitCriteria, grouping: Figu
   const countsSettlements =
     basis === profitBases.deal || isFieldOfWholeBill(grouping) || project !== undefined || book.isRestricted
   const joins = countsSettlements ? joinsFor(project, basis) : []
-  const settlementQueries = settlingBillKinds
-    .filter(isRequested)
-    .flatMap((bills) =>
-      joins.map((join) => ({
-        rows: buildSettlementQuery(book, bills, { join, basis, grouping }, recordSql),
-      })),
-    )
+  const settlementQueries = settlingBillKinds.filter(isRequested).flatMap((bills) =>
+    joins.map((join) => ({
+      rows: buildSettlementQuery(book, bills, { join, basis, grouping }, recordSql),
+    })),
+  )
   const debtPaymentQueries =
     basis === profitBases.deal
       ? settlingBillKinds
