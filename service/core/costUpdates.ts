@@ -38,27 +38,16 @@ export interface CostUpdateStep {
   /** Ids of owners whose parts were all updated, such as production tasks. */
   updatedOwners: Set<number>
 }
-type UpdateCosts = (record: StoredRecord<any>, book: Book, step: CostUpdateStep) => void
-const updatesByKind = new Map<string, UpdateCosts>()
+type UpdateCosts<S extends Shape> = (record: StoredRecord<S>, book: Book, step: CostUpdateStep) => void
+const updatesByKind = new Map<string, UpdateCosts<any>>()
 
 /**
  * Declares how the records of a kind calculate their costs again. `update` runs after the prices of a product have changed that
  * the record contains. It has to leave records in locked periods alone, and to keep the revision of the others: users may be
  * editing them meanwhile.
  */
-export function defineCostUpdate<S extends Shape>(
-  kind: Kind<S>,
-  update: (record: StoredRecord<S>, book: Book, step: CostUpdateStep) => void,
-): void {
-  updatesByKind.set(kind.name, update)
-}
-
-const newStep = (since: string): CostUpdateStep => ({ since, updatedOwners: new Set() })
-
-/** Calculates the costs of a record again, after it has changed otherwise. */
-export function updateCosts({ withHiddenRecords: book }: Book, kind: Kind, record: StoredRecord<any>): void {
-  updatesByKind.get(kind.name)?.(record, book, newStep(''))
-}
+export const defineCostUpdate = <S extends Shape>(kind: Kind<S>, update: UpdateCosts<S>) =>
+  void updatesByKind.set(kind.name, update)
 
 /** `before_record` of a product none of whose records were updated yet. */
 const notStarted = Number.MAX_SAFE_INTEGER
@@ -116,7 +105,7 @@ export function runCostUpdateStep({ withHiddenRecords: book }: Book, update: Cos
      where each.book = @book and each.deleted = 0 and coalesce(nullif(each.date, ''), '~') >= @since`,
     { ids: JSON.stringify(ids), since },
   )
-  const step = newStep(since)
+  const step: CostUpdateStep = { since, updatedOwners: new Set() }
   currentDepth = depth
   try {
     for (const { id, kind: name } of records) {

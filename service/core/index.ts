@@ -32,7 +32,7 @@ export {
 } from './company'
 export { createCopier, type CopyCounts } from './copy'
 export { continueCostUpdates } from './continueCostUpdates'
-export { defineCostUpdate, startCostUpdates, updateCosts } from './costUpdates'
+export { defineCostUpdate, startCostUpdates } from './costUpdates'
 export { isReservedForCreator, requireCreator } from './creators'
 export type { Db } from './database'
 export { datasetOf, datasets, type Dataset } from './datasets'
@@ -86,7 +86,6 @@ export {
 } from './kind'
 export {
   anyBalance,
-  defineBalanceDependents,
   defineLedger,
   dryRun,
   notBelow0,

@@ -50,7 +50,7 @@ interface Ledger {
   determinesCosts?(book: Book): boolean
   /** The values that `flow` may have in this ledger. Any, if left out. */
   flows?: number[]
-  /** See `defineBalanceDependents`. */
+  /** Updates what depends on a balance. Runs after a record has changed the balance of an item. */
   updateDependents?(item: number, book: Book): void
 }
 /** All ledgers by name. */
@@ -69,11 +69,6 @@ export function defineLedger(
 ): void {
   if (ledgers.has(name)) throw new Error(`There are two ledgers named ${name}.`)
   ledgers.set(name, { rule, owner: 'item', ...options })
-}
-
-/** Declares what depends on the balances in a ledger. `update` runs after a record has changed the balance of an item. */
-export function defineBalanceDependents(ledger: string, update: Ledger['updateDependents']): void {
-  ledgers.get(ledger)!.updateDependents = update
 }
 
 /**
@@ -127,12 +122,8 @@ interface PendingCheck {
   originalAmount: number
   quantity: number
 }
-/** What is left to do before a transaction ends. */
-interface PendingWork {
-  updates: Map<string, () => void>
-  checks: Map<string, PendingCheck>
-}
-const pendingWork = new WeakMap<Db, PendingWork>()
+/** What is left to do before the current transaction ends. */
+const pendingWork = new WeakMap<Db, { updates: Map<string, () => void>; checks: Map<string, PendingCheck> }>()
 
 /**
  * Schedules the check of a changed balance by the rule of its ledger. The check runs at the end of the current transaction.
@@ -216,10 +207,7 @@ export const wouldBreakRuleWithout = (balance: BalanceKey, recordIds: string) =>
 export const transact = <T>(db: Db, run: () => T): T =>
   db.inTransaction ? run() : db.transaction(() => runChecked(db, run)).immediate()
 
-/**
- * Runs an update at the end of the current transaction, when it sees all changes, once for each `key`. In a dry run or a cost update, it
- * runs at once.
- */
+/** Runs an update at the end of the transaction, once for each `key`. In a dry run or a cost update, it runs immediately. */
 export function runBeforeCommit(db: Db, key: string, update: () => void): void {
   const pending = pendingWork.get(db)
   if (pending) pending.updates.set(key, update)
@@ -228,7 +216,8 @@ export function runBeforeCommit(db: Db, key: string, update: () => void): void {
 
 /** Runs a change and its updates within a transaction. Refuses it if a changed balance breaks the rule of its ledger. */
 export function runChecked<T>(db: Db, run: () => T): T {
-  const { updates, checks }: PendingWork = { updates: new Map(), checks: new Map() }
+  const updates = new Map<string, () => void>()
+  const checks = new Map<string, PendingCheck>()
   pendingWork.set(db, { updates, checks })
   try {
     const result = run()

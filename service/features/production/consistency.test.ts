@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { balance, balancesBy, continueCostUpdates, round, updateCosts } from '../../core'
+import { balance, balancesBy, continueCostUpdates, round, startCostUpdates } from '../../core'
 import { seededRandom, runRandomSteps } from '../../core/consistency.testing'
 import { expenditure } from '../../records/money/bills'
 import { payable } from '../../records/money/debts'
@@ -270,11 +270,13 @@ function openAll(seed: number) {
       round(balance(book, 'stock').quantity, 6),
     )
 
-    while (continueCostUpdates(book.db, book.actor.now)) continue
-    const movedGoods = () => book.all(taskMove).flatMap(({ lines }) => lines)
-    const storedCosts = movedGoods()
-    for (const move of book.all(taskMove)) updateCosts(book, taskMove, move)
-    expect(movedGoods(), 'costs after a recalculation').toEqual(storedCosts)
+    const findCosts = () => {
+      while (continueCostUpdates(book.db, book.actor.now)) continue
+      return book.all(taskMove).flatMap(({ lines }) => lines)
+    }
+    const storedCosts = findCosts()
+    startCostUpdates(book, new Map([pot, soil, stand].map((id) => [id, ''])))
+    expect(findCosts()).toEqual(storedCosts)
 
     for (const { id } of book.all(task)) {
       const materialValue = (line: TaskMaterial) => {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { continueCostUpdates, kinds, updateCosts, updateProducts } from '../../core'
+import { continueCostUpdates, startCostUpdates, updateProducts } from '../../core'
 import { seededRandom } from '../../core/consistency.testing'
 import { openWorkshop } from './workshop.testing'
 
@@ -116,11 +116,9 @@ function openRandomWorkshop(seed: number) {
       finishUpdates()
       const stored = [costs(), records()]
       db.exec('delete from product_costs')
-      updateProducts(book, [pot, soil, stand, set], { isRebuild: true })
-      for (const { id, kind: name } of records()) {
-        const kind = kinds.get(name)!
-        updateCosts(book, kind, book.get(kind, id))
-      }
+      const products = [pot, soil, stand, set]
+      updateProducts(book, products, { isRebuild: true })
+      startCostUpdates(book, new Map(products.map((id) => [id, ''])))
       finishUpdates()
       return { stored, calculated: [costs(), records()] }
     },

@@ -3,6 +3,7 @@ import { stockFlows, type AssemblyType, assemblyTypes, warehouseStatuses } from 
 import { type Actions, actionWithRight } from '../../actions'
 import {
   type Book,
+  type StoredRecord,
   balancesBy,
   int,
   date,
@@ -16,7 +17,6 @@ import {
   round,
   rows,
   text,
-  updateCosts,
 } from '../../core'
 import { findMaterialCost } from '../../records/goods/costs'
 import { goodsLineFields, quantityInBaseUnit, stockMovementQuantity } from '../../records/goods/goodsLines'
@@ -76,7 +76,7 @@ export const assembly = defineKind(
   },
 )
 
-defineCostUpdate(assembly, (record, book) => {
+function updateAssemblyCost(record: StoredRecord<(typeof assembly)['shape']>, book: Book): void {
   const moment = { day: record.date, position: record.id }
   const cost = round(
     record.parts.reduce(
@@ -87,7 +87,8 @@ defineCostUpdate(assembly, (record, book) => {
   )
   if (cost !== record.cost && !findPeriodLock(book, assembly, record))
     book.patch(assembly, record.id, { cost }, { keepsRevision: true })
-})
+}
+defineCostUpdate(assembly, updateAssemblyCost)
 
 const isAssembled = ({ product_type, assemble_list }: Product) =>
   assembledProductTypes.includes(product_type) && assemble_list.length > 0
@@ -162,7 +163,7 @@ function assemblyAction(op_type: AssemblyType) {
       { date: today, product_id: assembled.id, op_type, counts },
       { serverOnly: { parts: partsToMove(book, assembled, op_type) } },
     )
-    updateCosts(book, assembly, saved)
+    updateAssemblyCost(saved, book.withHiddenRecords)
     return { id: saved.id }
   })
 }

@@ -32,7 +32,6 @@ import {
   user as users,
   formatAmount,
   isAdministrator,
-  updateCosts,
   positiveId,
 } from '../../core'
 import type { Filter } from '../../core/query'
@@ -43,6 +42,7 @@ import {
   sharedCustomFieldValues,
 } from '../../records/masterData/customFieldValues'
 import { department, employee } from '../../records/masterData/staff'
+import { updateSoldCosts } from '../../records/costs/soldCosts'
 import { findContractToDeliver, toContractDeliveryLines } from '../../records/deals/contractDelivery'
 import { closeAndMoveGoods, updateMovedGoods } from '../../records/deals/closeDocument'
 import {
@@ -421,7 +421,7 @@ function saveRemarks(context: Context, fields: RequestFields) {
   if (changed.date !== document.date) {
     redateMoney(book, side, changed, document.date)
     if (isSale) redateCardEntries(book, changed)
-    updateCosts(book, side.kind, changed)
+    if (isSale) updateSoldCosts(changed, book.withHiddenRecords)
   }
   const details = [changed.order_no, changed.date, changed.employee_name].filter(Boolean).join(' ')
   logOperation(book, `修改${side.kind.variantTitles![parseDocumentType(document)]}备注`, details)

@@ -66,7 +66,8 @@ function calculateCosts(
   const movements = [...prices, ...deletions, ...(isAverage ? listStockChanges(book, id) : [])]
 
   const costs: Cost[] = [{ day: '', position: startOfDay, cost: 0, material_cost: 0 }]
-  const unknownCosts = [...costs]
+  // Before their first price, sets cost what their parts do.
+  const unknownCosts = assemble_list.length ? [] : [...costs]
   const known: Movement[] = []
   let latestPrice: Movement | undefined
   let stock = opening.reduce((sum, { count }) => sum + count, 0)
@@ -95,9 +96,7 @@ function calculateCosts(
         earlier.material_cost = isProduced ? 0 : cost
       }
   }
-  const isSet = assemble_list.length > 0
-  if (isSet || !isKeptInStock(product_type)) costs[0]!.cost = 0
-  if (isSet) costs[0]!.material_cost = 0
+  if (!isKeptInStock(product_type)) costs[0]!.cost = 0
   return costs.filter(({ cost, material_cost }, index) => {
     const former = costs[index - 1]
     return cost !== (former?.cost ?? 0) || material_cost !== (former?.material_cost ?? 0)

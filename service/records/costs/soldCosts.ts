@@ -6,7 +6,7 @@ import { soldCost } from '../deals/lineCosts'
 import { findAllSalesReturns } from '../deals/returnedSales'
 
 /** Calculates the costs in a closed sale or return again. Costs that a user has entered stay. */
-function updateSoldCosts(document: Document, book: Book): void {
+export function updateSoldCosts(document: Document, book: Book): void {
   if (document.order_status !== orderStatuses.closed) return
   const originalSale = book.find(sales, document.relation_id)
   const product_list = document.product_list.map((line) => {

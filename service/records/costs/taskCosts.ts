@@ -5,9 +5,9 @@ import {
   type Book,
   type Kind,
   balance,
-  defineBalanceDependents,
   defineCostUpdate,
   defineDependents,
+  defineLedger,
   findPeriodLock,
   round,
   runBeforeCommit,
@@ -27,7 +27,7 @@ import {
   type TaskMaterial,
   type TaskProcess,
   type WorkshopTask,
-  getTask,
+  notRunningMessages,
   outProduct,
   outTask,
   quickProduct,
@@ -36,6 +36,7 @@ import {
   taskKinds,
   taskMaterial,
   taskProcess,
+  taskState,
   taskStates,
 } from '../production/tasks'
 
@@ -205,7 +206,9 @@ function listProducts(book: Book, kind: TaskKind, { id }: Task): ProducedLine[] 
  * Repaired products were mostly material of the same task. They go on costing what they did, or each repair would add to the next one.
  */
 function updateTaskCosts(book: Book, taskId: number): void {
-  const { kind, task } = getTask(book, taskId)
+  const kind = taskKinds.find((each) => book.find(each as Kind, taskId))
+  if (!kind) return // It was deleted.
+  const task = book.get(kind as Kind, taskId) as Task
   const storedMoves = book.getOwned(task, taskMove)
   const moves = structuredClone(storedMoves)
   const lockedMoves = new Set(moves.filter((move) => findPeriodLock(book, taskMove, move)))
@@ -259,12 +262,23 @@ for (const part of [taskMove, taskMaterial] as Kind[])
 /** Updates what a task costs at the end of an action that has changed the task, its parts or its bills. */
 const scheduleTaskCosts = (book: Book, id: number) =>
   runBeforeCommit(book.db, `costs of task ${id}`, () => {
-    if (!taskKinds.some((kind) => book.find(kind as Kind, id))) return
     updateTaskCosts(book, id)
     updateProductPrices(book, id)
   })
 for (const kind of taskKinds as Kind[]) defineDependents(kind, ({ id }, book) => scheduleTaskCosts(book, id))
-defineBalanceDependents('taskBills', (id, book) => scheduleTaskCosts(book, id))
+
+// Bills and debts for a task. The item is the task, the quantity is their number, and the amount is what they cost. While
+// they await approval, they count in the number only.
+defineLedger(
+  'taskBills',
+  ({ now, before, item, book }) => {
+    if (now.quantity <= before.quantity) return
+    const task = book.find(outTask, item)
+    if (!task) return '所选委外加工任务不存在或已被删除'
+    return taskState(task) === taskStates.running ? undefined : notRunningMessages[taskState(task)]
+  },
+  { updateDependents: (id, book) => scheduleTaskCosts(book, id) },
+)
 
 /** Sets the price of each product of a quick task to its present cost, unless the user has entered another price. */
 function updateProductPrices(book: Book, taskId: number): void {

@@ -288,7 +288,7 @@ export function getTask(book: Book, id: number | string | undefined): { kind: Ta
   return refuse('任务不存在或已被删除')
 }
 
-const notRunningMessages: Record<number, string> = {
+export const notRunningMessages: Record<number, string> = {
   [taskStates.draft]: '该任务尚未开始生产',
   [taskStates.awaitingApproval]: '该任务正在审核,尚未开始生产',
   [taskStates.completed]: '该任务已完工,不能继续操作',
@@ -309,12 +309,3 @@ export function getRunningTask(book: Book, id: number | string | undefined): { k
   requireRunningTask(kindAndTask.task)
   return kindAndTask
 }
-
-// Bills and debts for a task. The item is the task, the quantity is their number, and the amount is what they cost. While
-// they await approval, they count in the number only.
-defineLedger('taskBills', ({ now, before, item, book }) => {
-  if (now.quantity <= before.quantity) return
-  const task = book.find(outTask, item)
-  if (!task) return '所选委外加工任务不存在或已被删除'
-  return taskState(task) === taskStates.running ? undefined : notRunningMessages[taskState(task)]
-})
