@@ -91,6 +91,7 @@ export {
   notBelow0,
   notOverSettled,
   runBeforeCommit,
+  runScheduledUpdates,
   transact,
   type BalanceRule,
 } from './ledgers'

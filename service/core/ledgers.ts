@@ -207,11 +207,20 @@ export const wouldBreakRuleWithout = (balance: BalanceKey, recordIds: string) =>
 export const transact = <T>(db: Db, run: () => T): T =>
   db.inTransaction ? run() : db.transaction(() => runChecked(db, run)).immediate()
 
-/** Runs an update at the end of the transaction, once for each `key`. In a dry run or a cost update, it runs immediately. */
+/** Runs an update at the end of `transact`, once for each `key`. Outside of it, and in dry runs and cost updates, it runs immediately. */
 export function runBeforeCommit(db: Db, key: string, update: () => void): void {
   const pending = pendingWork.get(db)
   if (pending) pending.updates.set(key, update)
   else runChecked(db, update)
+}
+
+/** Runs the updates that `runBeforeCommit` has scheduled so far. Call it before you read what they calculate. */
+export function runScheduledUpdates(db: Db): void {
+  const updates = pendingWork.get(db)?.updates
+  for (const [key, update] of updates ?? []) {
+    update()
+    updates!.delete(key) // What an update changes doesn't schedule it again.
+  }
 }
 
 /** Runs a change and its updates within a transaction. Refuses it if a changed balance breaks the rule of its ledger. */
@@ -221,10 +230,7 @@ export function runChecked<T>(db: Db, run: () => T): T {
   pendingWork.set(db, { updates, checks })
   try {
     const result = run()
-    for (const [key, update] of updates) {
-      update()
-      updates.delete(key) // What an update changes doesn't schedule it again.
-    }
+    runScheduledUpdates(db)
     for (const check of checks.values()) {
       const message = findPendingViolation(check)
       if (message) refuse(message)

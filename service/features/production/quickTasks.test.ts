@@ -174,3 +174,21 @@ test('the costs of goods that are put together and taken apart again are calcula
   issue(assembling, 10)
   expect(findCost(book, stand)).toBeGreaterThan(0)
 })
+
+test('after a save, the page knows the revisions of products whose prices have changed', () => {
+  const { make, pot, stand, line, begin, info, warehouse_id } = openQuickWorkshop()
+  const task_id = begin([line(pot, 20)], [line(stand, 10, unpriced)])
+  const { task_name, date, revision, material_list, product_list } = info(task_id)
+  const shown = [{ id: task_id, revision }, ...material_list, ...product_list]
+  const { seen } = make('rapid_task_save', {
+    task_id,
+    task_name,
+    date,
+    product_data: product_list,
+    material_data: [{ ...material_list[0], quantity: 30 }],
+    seen: shown.map((each) => `${each.id}:${each.revision}`).join(),
+  })
+  const product_data = [{ id: product_list[0].id, inbound_quantity: 5 }]
+  make('rapid_task_inbound', { task_id, seen, warehouse_id, product_data })
+  expect(info(task_id).stock_in_quantity).toBe(5)
+})

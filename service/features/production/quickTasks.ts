@@ -5,7 +5,7 @@ import { findProductUnit } from '../../records/goods/goodsLines'
 import { getProduct } from '../../records/goods/products'
 import { numbersToTexts, hidePrices, unitPrices } from '../../records/goods/productReply'
 import { creatorName } from '../../records/office/users'
-import { calculateTaskCost, expectedMaterialCost, listMaterialsWithCost } from '../../records/costs/taskCosts'
+import { calculateTaskCost, listMaterialsWithCost, updateProductPrices } from '../../records/costs/taskCosts'
 import {
   type TaskMove,
   flowCodesFor,
@@ -64,6 +64,7 @@ function saveQuickTask(fields: RequestFields, context: Context) {
   const task = saveTask(quickTask, fields, context) as QuickTask
   saveLines(book, task, taskMaterial, materials)
   saveLines(book, task, quickProduct, products)
+  updateProductPrices(book, task)
   return { id: task.id }
 }
 
@@ -98,7 +99,7 @@ function toQuickTaskReply(task: QuickTask, context: Context) {
       material_quantity: sumBy(materials, (line) => line.quantity),
       stock_out_quantity: sumBy(materials, (line) => line.issued),
       production_costs: formatAmount(calculateTaskCost(book, task).total),
-      material_amount: formatAmount(expectedMaterialCost(book, task)),
+      material_amount: formatAmount(sumBy(listMaterialsWithCost(book, task), (line) => line.amount)),
       product_list: products.map(withProductPicture(context)),
       material_list: materials.map(({ issued: stock_out_quantity, ...line }) => ({
         ...withProductPicture(context)(line),
@@ -147,6 +148,7 @@ function issueMaterials(fields: RequestFields, { book }: Context) {
       quantity: valueOf(line.id, 'outbound_quantity'),
     })),
   )
+  updateProductPrices(book, task)
 }
 
 /** Puts products into a warehouse, in the quantities of a form. */
@@ -171,6 +173,7 @@ function receiveProducts(fields: RequestFields, { book }: Context) {
       price: line.has_entered_price ? line.purchase_price : 0,
     })),
   )
+  updateProductPrices(book, task)
 }
 
 export const ProductionService = {

@@ -11,6 +11,7 @@ import {
   findPeriodLock,
   round,
   runBeforeCommit,
+  runScheduledUpdates,
 } from '../../core'
 import { findMaterialCost } from '../goods/costs'
 import { quantityInBaseUnit } from '../goods/goodsLines'
@@ -31,7 +32,6 @@ import {
   outProduct,
   outTask,
   quickProduct,
-  quickTask,
   task,
   taskKinds,
   taskMaterial,
@@ -125,10 +125,6 @@ export function listMaterialsWithCost(
   })
 }
 
-/** Returns what the material of a task will have cost in the end, in yuan. */
-export const expectedMaterialCost = (book: Book, task: Task, moves?: TaskMove[]): number =>
-  sum(listMaterialsWithCost(book, task, moves).map(({ amount }) => amount))
-
 /**
  * Returns what a procedure costs if work on a number of pieces is still expected, in yuan. Work by the hour is estimated from the
  * reported hours, and unknown before that.
@@ -163,7 +159,8 @@ function expectedTaskCost(book: Book, task: Task, products: ProducedLine[], move
   const { amount: plannedPrices = 0 } = task as Partial<OutTask>
   const prices = Math.max(isCompleted ? 0 : plannedPrices, sum(pricesOfReceived))
   const unpricedBills = Math.max(0, billedAmount(book, task) - prices)
-  return expectedMaterialCost(book, task, moves) + sum(workCosts) + unpricedBills
+  const materialCosts = listMaterialsWithCost(book, task, moves).map(({ amount }) => amount)
+  return sum(materialCosts) + sum(workCosts) + unpricedBills
 }
 
 /**
@@ -172,12 +169,7 @@ function expectedTaskCost(book: Book, task: Task, products: ProducedLine[], move
  * Products share the cost in proportion to what their bills of materials cost. If one of them has none, their sale prices
  * count instead, or without these the numbers of pieces.
  */
-function calculateUnitCosts(
-  book: Book,
-  task: Task,
-  products: ProducedLine[],
-  moves: TaskMove[],
-): Map<number, number> {
+function calculateUnitCosts(book: Book, task: Task, products: ProducedLine[], moves: TaskMove[]) {
   const byproductValue = sumValues(listLineMoves(moves, 'byproduct', 0))
   const cost = Math.max(0, expectedTaskCost(book, task, products, moves) - byproductValue)
   const isCompleted = task.ended === taskStates.completed
@@ -187,7 +179,7 @@ function calculateUnitCosts(
     .map((weightOfPiece) => products.map(({ product_id, ratio }) => weightOfPiece(product_id) * (ratio || 1)))
     .find((weights) => weights.every((weight) => weight > 0))!
   const totalWeight = sum(products.map((line, index) => weights[index]! * quantityOf(line)))
-  return new Map(
+  return new Map<number, number>(
     products.map(({ id }, index) => [id, totalWeight ? round((cost * weights[index]!) / totalWeight, 4) : 0]),
   )
 }
@@ -261,10 +253,7 @@ for (const part of [taskMove, taskMaterial] as Kind[])
 
 /** Updates what a task costs at the end of an action that has changed the task, its parts or its bills. */
 const scheduleTaskCosts = (book: Book, id: number) =>
-  runBeforeCommit(book.db, `costs of task ${id}`, () => {
-    updateTaskCosts(book, id)
-    updateProductPrices(book, id)
-  })
+  runBeforeCommit(book.db, `costs of task ${id}`, () => updateTaskCosts(book, id))
 for (const kind of taskKinds as Kind[]) defineDependents(kind, ({ id }, book) => scheduleTaskCosts(book, id))
 
 // Bills and debts for a task. The item is the task, the quantity is their number, and the amount is what they cost. While
@@ -281,9 +270,8 @@ defineLedger(
 )
 
 /** Sets the price of each product of a quick task to its present cost, unless the user has entered another price. */
-function updateProductPrices(book: Book, taskId: number): void {
-  const task = book.find(quickTask, taskId)
-  if (!task) return
+export function updateProductPrices({ withHiddenRecords: book }: Book, task: Task): void {
+  runScheduledUpdates(book.db)
   const lines = book.getOwned(task, quickProduct)
   const unitCosts = calculateUnitCosts(book, task, lines, book.getOwned(task, taskMove))
   for (const { id, purchase_price, has_entered_price, quantity } of lines) {
