@@ -217,9 +217,10 @@ export function runBeforeCommit(db: Db, key: string, update: () => void): void {
 /** Runs the updates that `runBeforeCommit` has scheduled so far. Call it before you read what they calculate. */
 export function runScheduledUpdates(db: Db): void {
   const updates = pendingWork.get(db)?.updates
-  for (const [key, update] of updates ?? []) {
+  if (!updates) return
+  for (const [key, update] of updates) {
     update()
-    updates!.delete(key) // What an update changes doesn't schedule it again.
+    updates.delete(key) // What an update changes doesn't schedule it again.
   }
 }
 

@@ -64,7 +64,7 @@ function openRandomWorkshop(seed: number) {
     },
     () => stock('RevokeSales', { salesId: one(sales) }),
     () => {
-      // Stands and soil are made of each other.
+      // Stands can be material for soil, and soil for stands.
       const [product_id, other] = one([
         [stand, soil],
         [soil, stand],

@@ -191,7 +191,7 @@ test('material that came in without a price costs what is paid for it later', ()
   expect(findCost(book, stand)).toBe(415)
 })
 
-test('material that was only produced later costs what is paid for it on an earlier day, also if that is the same', () => {
+test('a purchase that is entered late sets the cost of earlier material, also if a later production has cost the same', () => {
   const shop = openWorkshop()
   const { begin, line, step, soil, pot, pick, accept, store, info } = shop
   const process_data = [step('组装', 1)]

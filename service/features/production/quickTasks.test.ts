@@ -164,7 +164,7 @@ test('a task that is completed early shows what its products have cost', () => {
   })
 })
 
-test('the costs of goods that are put together and taken apart again are calculated in the end', () => {
+test('costs can be calculated for two tasks that each use the product of the other', () => {
   const { book, soil, pot, stand, line, begin, issue, receive } = openQuickWorkshop()
   book.save(product, { purchase_price: 3 }, soil)
   const assembling = begin([line(soil, 10), line(pot, 10)], [line(stand, 10, unpriced)])

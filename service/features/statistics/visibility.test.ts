@@ -141,7 +141,7 @@ test.each([
     const category_id = typed('receivabletype')
     ask('FinanceService.SaveReceivable', { payee_id, [`${only.name}_id`]: id, amount, date, category_id })
   }
-  // Somebody from another department gets a commission.
+  // An employee of another department gets a commission.
   const sold = sell(1, { [`${only.name}_id`]: fair })
   receive(sold, 10)
   const department_id = only.kind === department ? wedding : undefined
@@ -170,6 +170,12 @@ test.each([
   }
 })
 
+/** Returns the profit that a user sees, by deal and by payment. */
+const readProfits = ({ ask }: { ask: (action: string, fields: object) => Reply }) =>
+  [1, 2].map((profit_statistics_mode) =>
+    Number(ask('FinanceService.ProfitStatistic2', { ...allFigures, profit_statistics_mode }).total_profit),
+  )
+
 test('a payment into a hidden account changes no profit, whichever projects it and its debt belong to', () => {
   const { ask, addUser, book, company, payee_id, typed } = openShop()
   const fair = book.save(project, { project_name: '展会' }).id
@@ -178,21 +184,16 @@ test('a payment into a hidden account changes no profit, whichever projects it a
   const classes = { paytype: { mode: 2, items: [{ data_id: paytype_id, data_name: '' }] } }
   const scope = { classes, is_restrict_project_data: 0, is_restrict_department_data: 0 }
   company.patch(user, clerk.id, { scopes: { [book.id]: scope } })
-  const readProfits = () =>
-    [1, 2].map(
-      (profit_statistics_mode) =>
-        clerk.ask('FinanceService.ProfitStatistic2', { ...allFigures, profit_statistics_mode }).total_profit,
-    )
   for (const [paidFor, owedFor] of [
     [fair, undefined],
     [undefined, fair],
   ]) {
     const debt = { payee_id, project_id: owedFor, amount: 30, category_id: typed('receivabletype') }
     ask('FinanceService.SaveReceivable', { ...debt, date: '2026-03-10' })
-    const profits = readProfits()
+    const profits = readProfits(clerk)
     const bill = { payee_id, paytype_id, category_id: typed('incometype'), is_receivablepayable_offset: 1 }
     ask('FinanceService.SaveIncome', { ...bill, project_id: paidFor, money: 30, income_date: '2026-03-10' })
-    expect(readProfits()).toEqual(profits)
+    expect(readProfits(clerk)).toEqual(profits)
   }
 })
 
@@ -203,18 +204,12 @@ test('a payment that the leader of a project enters counts in his profit, althou
   const classes = { project: { mode: 1, items: [{ data_id: project_id, data_name: '' }] } }
   const scope = { classes, is_restrict_project_data: 1, is_restrict_department_data: 0 }
   company.patch(user, leader.id, { scopes: { [book.id]: scope } })
-  const readProfits = () =>
-    [1, 2].map((profit_statistics_mode) =>
-      Number(
-        leader.ask('FinanceService.ProfitStatistic2', { ...allFigures, profit_statistics_mode }).total_profit,
-      ),
-    )
-  const profits = readProfits()
+  const profits = readProfits(leader)
   const date = '2026-03-10'
   const debt = { payee_id, amount: 30, date, category_id: typed('receivabletype') }
   const { id } = ask('FinanceService.SaveReceivable', debt)
   const bill = { payee_id, paytype_id, category_id: typed('incometype'), is_receivablepayable_offset: 1 }
   leader.ask('FinanceService.SaveIncome', { ...bill, project_id, money: 30, income_date: date })
   expect(book.get(receivable, id).amount_balance).toBe(0)
-  expect(readProfits()).toEqual(profits.map((profit) => profit + 30))
+  expect(readProfits(leader)).toEqual(profits.map((profit) => profit + 30))
 })

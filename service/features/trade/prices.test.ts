@@ -222,7 +222,7 @@ test('the cost that a service gets later changes no profit of earlier days', () 
   expect(costs).toEqual(['0.00', '6.00'])
 })
 
-test('a service that is sold while its price is empty costs the next one', () => {
+test('a service that is sold while its price is empty gets the next price as its cost', () => {
   const { book, db, typed, sell, receive, line, costOf } = openShopWithCosts()
   const service = { product_name: '安装', product_type: productTypes.service, purchase_price: 10 }
   const productId = book.save(product, { ...service, category_id: typed('servicetype'), unit: '次' }).id

@@ -39,7 +39,7 @@ interface Movement extends Moment {
   /** 1 if the goods come from production. */
   isProduced?: number
   /** Change of the stock, in base units. */
-  moved?: number
+  stockChange?: number
 }
 
 /**
@@ -51,8 +51,8 @@ interface Movement extends Moment {
  *   is in stock, the latest price counts.
  * - **Before the first price**, goods already have this cost, because invoices often arrive after the sale. Services cost nothing, because
  *   they aren't bought before they are sold. Sets cost what their parts do, see `costSql`.
- * - **Material** costs the first price before, too, also if it is a service. But it can't contain what was only produced later: products may be
- *   made of each other, and their costs would grow for ever.
+ * - **Material** costs the first price before, too, also if it is a service. But it can't contain what was only produced later: two products
+ *   may be material for each other, and their costs would grow for ever.
  */
 function calculateCosts(
   book: Book,
@@ -68,28 +68,28 @@ function calculateCosts(
   const costs: Cost[] = [{ day: '', position: startOfDay, cost: 0, material_cost: 0 }]
   // Before their first price, sets cost what their parts do.
   const unknownCosts = assemble_list.length ? [] : [...costs]
-  const known: Movement[] = []
+  const knownPrices: Movement[] = []
   let latestPrice: Movement | undefined
   let stock = opening.reduce((sum, { count }) => sum + count, 0)
   let cost = 0
   for (const movement of movements.toSorted(compareMoments)) {
-    const { day, position, price = 0, quantity = 0, isProduced, moved } = movement
-    if (moved !== undefined) {
-      stock += moved
+    const { day, position, price = 0, quantity = 0, isProduced, stockChange } = movement
+    if (stockChange !== undefined) {
+      stock += stockChange
       continue
     }
     // Goods below 0 were sold before their purchase was entered.
     const valuedStock = isAverage && cost ? Math.max(0, stock) : 0
     if (valuedStock && !quantity) continue
-    if (price) known.push(movement)
+    if (price) knownPrices.push(movement)
     const formerPrice = latestPrice
-    latestPrice = findLatestPrice(known, day)
+    latestPrice = findLatestPrice(knownPrices, day)
     if (isAverage && quantity) cost = (valuedStock * cost + quantity * price) / (valuedStock + quantity)
     else if (latestPrice !== formerPrice) cost = latestPrice?.price ?? 0
 
-    const since: Cost = { day, position, cost, material_cost: cost }
-    costs.push(since)
-    if (!cost) unknownCosts.push(since)
+    const newCost: Cost = { day, position, cost, material_cost: cost }
+    costs.push(newCost)
+    if (!cost) unknownCosts.push(newCost)
     else
       for (const earlier of unknownCosts.splice(0)) {
         earlier.cost = cost
@@ -137,7 +137,7 @@ const listStockChanges = (book: Book, productId: number) =>
        iif(ledger = 'trade' and flow in (${sales[order].closed}, ${sales[returned].closed}), ${endOfDay},
          coalesce(original.id, record)) as position,
        units(total(iif(ledger = 'trade' and flow in (${sales[order].closed}, ${purchase[returned].closed}), -quantity, quantity)))
-         as moved
+         as stockChange
      from effects moves left join main.records original on ledger = 'trade' and flow = ${purchase[returned].closed}
        and original.id = (select relation_id from main.records where id = record)
      where moves.book = @book and item = @productId

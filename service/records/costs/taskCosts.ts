@@ -68,14 +68,14 @@ const sumValues = (moves: MovedLine[]) =>
   sum(moves.map(({ line, sign }) => sign * line.quantity * line.price))
 
 /**
- * Returns what one unit of a material costs in a task, in yuan: the price that a user has entered for the task, or else the cost
- * price of the product when it was `used`: at its issue, or else before the first receipt of products, which can't contain what came
- * after them. By default, it is used now.
+ * Returns what one unit of a material costs in a task, in yuan: the price that a user has entered for the task, or else the cost of the
+ * product before a stock movement, by default now. `move` is the issue of the material. Material that wasn't issued costs what it did
+ * before the first receipt of products, because these can't contain what came later.
  */
-function materialPrice(book: Book, line: TaskMaterial, used?: TaskMove): number {
+function materialPrice(book: Book, line: TaskMaterial, move?: TaskMove): number {
   const { product_id, ratio, purchase_price: plannedPrice, has_entered_price } = line
   if (has_entered_price) return plannedPrice
-  const cost = findMaterialCost(book, product_id, used && { day: used.date, position: used.id })
+  const cost = findMaterialCost(book, product_id, move && { day: move.date, position: move.id })
   return round(cost * (ratio || 1), 8) || plannedPrice
 }
 

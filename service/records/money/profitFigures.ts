@@ -260,8 +260,7 @@ function buildSettlementQuery(
   // Users see what they have created themselves: the bill, or the debt if the amount is moved to its place.
   const owner = (column: string) => `iif(${staysWithBill}, r.${column}, debt.${column})`
   const groupId = isFieldOfWholeBill(grouping) ? placeOf(grouping) : columnOrPart(kind, grouping)
-  // Within the same project and department, both postings cancel out. They only count if the user may see just one of them, because
-  // he has created the bill or the debt himself.
+  // Within one project and department, both postings cancel out, unless the user sees only the bill or the debt, as its creator.
   const changesFigures = `(debt.project_id > 0 and debt.project_id is not r.project_id
     or debt.department_id > 0 and debt.department_id is not r.department_id
     or not ${book.couldSee('r', { id: '0', user_id: '0' })})`
