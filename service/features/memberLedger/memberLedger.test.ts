@@ -318,10 +318,16 @@ test('packages can be returned, used ones for less than their price, and unused 
   const one = returned(1)
   receive(one, 0)
   expect(uses()).toEqual([4, 2])
+  stock('RevokeSales', { salesId: one })
+  stock('DeleteSales', { salesId: one })
+  // The refund tells which package comes back.
   const used = returned(1, 100)
   receive(used, 100)
+  expect(uses()).toEqual([5, 2])
+  const unusedOne = returned(1)
+  receive(unusedOne, 0)
   expect(uses()).toEqual([])
-  for (const id of [used, one]) stock('RevokeSales', { salesId: id })
+  for (const id of [unusedOne, used]) stock('RevokeSales', { salesId: id })
   expect(uses()).toEqual([4, 2, 5, 2])
 
   const unused = sellPackages(product_id, 1)

@@ -373,22 +373,32 @@ const initialUses = ({ product_list }: MemberPackage) =>
   )
 const isUnused = (sold: MemberPackage) => sold.remain_quantity === initialUses(sold)
 
+/** Returns what the remaining uses of a package are worth on a day. */
+function remainingValue(owned: MemberPackage, day: string): number {
+  return day > owned.last_day ? 0 : (owned.sale_price * owned.remain_quantity) / initialUses(owned)
+}
+
 /**
  * Finds `packageCount` packages that a return line can give back, except those in `alreadyReturned`. Refuses if there are fewer.
- * Unused packages come first. A used one can only be given back for less than it has cost.
+ * A used one can only be given back for less than it has cost. The packages come first whose remaining uses are worth what the
+ * member gets back.
  */
 function findReturnablePackages(
   book: Book,
-  { payee_id }: Document,
+  { payee_id, date: day }: Document,
   { refund_product_id: orderLineId, product_id, product_name, sale_price: refundedPrice }: DocumentLine,
   packageCount: number,
   alreadyReturned: MemberPackage[],
 ): MemberPackage[] {
+  const difference = (owned: MemberPackage) => Math.abs(remainingValue(owned, day) - refundedPrice)
   const returnablePackages = book.withHiddenRecords
     .all(memberPackage, { where: { payee_id, product_id, line_id: orderLineId || undefined } })
-    .filter((owned) => isUnused(owned) || (owned.remain_quantity && refundedPrice < owned.sale_price))
+    .filter(
+      (owned) =>
+        isUnused(owned) || (owned.remain_quantity && (refundedPrice < owned.sale_price || !refundedPrice)),
+    )
     .filter((owned) => !alreadyReturned.some(({ id }) => id === owned.id))
-    .toSorted((a, b) => b.remain_quantity - a.remain_quantity)
+    .toSorted((a, b) => difference(a) - difference(b))
   if (returnablePackages.length < packageCount) refuse(`[${product_name}]已被使用,只能按剩余次数降价退货`)
   return returnablePackages.slice(0, packageCount)
 }
