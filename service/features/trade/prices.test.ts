@@ -350,6 +350,22 @@ test('a set that was sold without being assembled costs what its parts do, and n
   expect([yesterday, today].map(costOf)).toEqual([6, 27])
 })
 
+test('a set whose parts have no price costs what is paid for it later', () => {
+  const { buy, pay, sell, receive, stock, line, typed, costOf, book } = openShopWithCosts()
+  const category_id = typed('producttype')
+  const part = book.save(product, { product_name: '杯子', unit: '个', category_id }).id
+  const product_data = [{ product_id: part, unit: '', quantity: 2 }]
+  const set = stock('SaveProductAssemble', { product_name: '茶具', category_id, unit: '套', product_data }).id
+  const salesId = sell(0, { date: '2026-03-10', product_data: [line(1, { product_id: set, unit: '' })] })
+  receive(salesId, 0)
+  const buyOn = (date: string, product_id: number, purchase_price: number) =>
+    pay(buy(0, { date, product_data: [line(1, { product_id, unit: '', purchase_price })] }), 0)
+  buyOn('2026-03-12', set, 50)
+  expect(costOf(salesId)).toBe(50)
+  buyOn('2026-03-13', part, 20)
+  expect(costOf(salesId)).toBe(40)
+})
+
 test('sold goods cost the price of their day, also if it was entered later, and all lines of a purchase share one', () => {
   const { buy, pay, sell, receive, stock, line, head, book, typed, costOf } = openShopWithCosts()
   const crates = { unit: '公斤', is_multi_unit: 1, vice_unit1: '箱', vice_unit_ratio1: 12.5 }

@@ -67,13 +67,14 @@ function calculateCosts(
 
   const costs: Cost[] = [{ day: '', position: startOfDay, cost: 0, material_cost: 0 }]
   // Before their first price, sets cost what their parts do.
-  const unknownCosts = assemble_list.length ? [] : [...costs]
-  const knownPrices: Movement[] = []
+  const hasCostOfParts = assemble_list.some(({ product_id }) => findCost(book, product_id))
+  const unknownCosts = hasCostOfParts ? [] : [...costs]
+  const knownPrices: KnownPrices = { certain: [], provisional: [] }
   let latestPrice: Movement | undefined
   let stock = opening.reduce((sum, { count }) => sum + count, 0)
   let cost = 0
   for (const movement of movements.toSorted(compareMoments)) {
-    const { day, position, price = 0, quantity = 0, isProduced, stockChange } = movement
+    const { day, position, price = 0, quantity = 0, isProvisional, isProduced, stockChange } = movement
     if (stockChange !== undefined) {
       stock += stockChange
       continue
@@ -81,7 +82,7 @@ function calculateCosts(
     // Goods below 0 were sold before their purchase was entered.
     const valuedStock = isAverage && cost ? Math.max(0, stock) : 0
     if (valuedStock && !quantity) continue
-    if (price) knownPrices.push(movement)
+    if (price) knownPrices[isProvisional ? 'provisional' : 'certain'].push(movement)
     const formerPrice = latestPrice
     latestPrice = findLatestPrice(knownPrices, day)
     if (isAverage && quantity) cost = (valuedStock * cost + quantity * price) / (valuedStock + quantity)
@@ -103,10 +104,12 @@ function calculateCosts(
   })
 }
 
+type KnownPrices = Record<'certain' | 'provisional', Movement[]>
+
 /** Returns the last price that is valid on a day. Provisional prices only count if there is no other. */
-function findLatestPrice(prices: Movement[], day: string): Movement | undefined {
+function findLatestPrice({ certain, provisional }: KnownPrices, day: string): Movement | undefined {
   const isValid = ({ until }: Movement) => until! > day
-  return prices.findLast((each) => isValid(each) && !each.isProvisional) ?? prices.findLast(isValid)
+  return certain.findLast(isValid) ?? provisional.findLast(isValid)
 }
 
 /**
@@ -182,7 +185,9 @@ defineProductUpdate((book, ids, { areCleared, isRebuild } = {}) => {
 
 // The cost of a set without a price is the sum of its parts. So it changes with them.
 defineCostUpdate(product, ({ id, assemble_list }, book, { since }) => {
-  if (assemble_list.length) startCostUpdates(book, new Map([[id, since]]))
+  if (!assemble_list.length) return
+  updateProductCosts(book, id)
+  startCostUpdates(book, new Map([[id, since]]))
 })
 
 /**
