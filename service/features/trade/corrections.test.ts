@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest'
 import { continueCostUpdates, periodLock, periodLockTypes } from '../../core'
+import { creditPeriodRules } from '../../../src/shared/debts'
 import type { Reply } from '../../testing'
+import { counterparty } from '../../records/masterData/counterparties'
 import { project } from '../../records/masterData/projects'
 import { employee } from '../../records/masterData/staff'
 import { commission } from '../../records/deals/commissions'
@@ -72,16 +74,27 @@ test('returns follow when seller, cost or commissions of their sale are correcte
   expect(() => correct(salesId, { purchase_price: 6 })).toThrow('已封账')
 })
 
-test('the money of a closed sale moves to its corrected date, with the day on which it is due', () => {
-  const { stock, book, payee_id, sell, receive } = openShop()
-  const salesId = sell(8, { date: '2025-03-10' })
-  receive(salesId, 30, { date: '2025-03-10', account_period: '2025-04-09' })
-  stock('SaveRemark', { data_type: 1, data_id: salesId, date: '2026-03-10' })
-  expect(book.all(receivable, { where: { payee_id } })).toMatchObject([
-    { date: '2026-03-10', account_period: '2026-04-09' },
-  ])
-  expect(book.all(income, { where: { payee_id } })).toMatchObject([{ date: '2026-03-10', money: 30 }])
-})
+test.each([
+  ['as agreed, on the 10th', '2025-04-10', '2026-04-10'],
+  ['52 days later', '2025-05-03', '2026-05-01'],
+])(
+  'the money of a closed sale moves to its corrected date, also if it is due %s',
+  (_, dueBefore, dueAfter) => {
+    const { stock, book, payee_id, sell, receive } = openShop()
+    book.patch(counterparty, payee_id, {
+      receivable_account_period_rule: creditPeriodRules.fixedDay,
+      receivable_account_period_rule2: 10,
+      receivable_account_period_min: 20,
+    })
+    const salesId = sell(8, { date: '2025-03-12' })
+    receive(salesId, 30, { date: '2025-03-12', account_period: dueBefore })
+    stock('SaveRemark', { data_type: 1, data_id: salesId, date: '2026-03-10' })
+    expect(book.all(receivable, { where: { payee_id } })).toMatchObject([
+      { date: '2026-03-10', account_period: dueAfter },
+    ])
+    expect(book.all(income, { where: { payee_id } })).toMatchObject([{ date: '2026-03-10', money: 30 }])
+  },
+)
 
 test('petty cash that has paid a purchase was spent on its corrected date', () => {
   const { stock, book, buy, pay, paytype_id } = openShop()

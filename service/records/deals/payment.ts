@@ -14,6 +14,8 @@ import {
   formatAmount,
 } from '../../core'
 import { category } from '../masterData/categories'
+import { counterparty } from '../masterData/counterparties'
+import { counterpartyDueDate } from '../masterData/dueDate'
 import { advanceBalance } from '../money/advanceSides'
 import { expenditure } from '../money/bills'
 import { recordPettyCashUse } from '../money/loans'
@@ -229,13 +231,13 @@ function defaultCategoryId(
 }
 
 /**
- * Moves what was booked on the former date of a closed document to its new date. The credit period of the debt stays as long as
- * it was.
+ * Moves what was booked on the former date of a closed document to its new date. A debt that was due by the credit terms of its
+ * counterparty is due by them again. Any other credit period stays as long as it was.
  */
 export function redateMoney(
   { withHiddenRecords: book }: Book,
   { bills, debts }: TradeSide,
-  document: Pick<Document, 'id' | 'date'>,
+  document: Pick<Document, 'id' | 'date' | 'payee_id'>,
   formerDate: string,
 ): void {
   const shift = Date.parse(document.date) - Date.parse(formerDate)
@@ -245,9 +247,14 @@ export function redateMoney(
     const bill = book.patch(bills.kind, id, { date: document.date })
     if (bills.kind === expenditure) recordPettyCashUse(book, bill)
   }
+  const party = book.get(counterparty, document.payee_id)
+  const agreedDueDate = (billDate: string) => counterpartyDueDate(party, debts.ledger, billDate)
   for (const { id, date, account_period } of book.getOwned(document, debts.kind)) {
     if (date !== formerDate) continue
-    const dueDate = account_period && new Date(Date.parse(account_period) + shift).toISOString().slice(0, 10)
+    const shiftedDueDate =
+      account_period && new Date(Date.parse(account_period) + shift).toISOString().slice(0, 10)
+    const isDueAsAgreed = account_period === agreedDueDate(formerDate)
+    const dueDate = isDueAsAgreed ? agreedDueDate(document.date) : shiftedDueDate
     book.patch(debts.kind, id, { date: document.date, account_period: dueDate })
   }
 }
