@@ -347,7 +347,7 @@ test.each(sideNames)(
 test.each(sideNames)(
   "if the company allows it, payments can exceed a debt, but write-offs and offsets can't (%s)",
   (name) => {
-    const { setUp, addDebt, settle, openAmounts, ask, side, bill, settledFields, party } = open(name)
+    const { setUp, addDebt, settle, openAmounts, ask, side, bill, settledFields, party, other } = open(name)
     const [first, second] = [addDebt(100), addDebt(50)] as [number, number]
     const from = { ...bill, relation_id: second, relation_type: 1 }
     const pay = () => [settle(120, { [first]: 120 }), ask(side.bill[0], { ...from, money: 70 }).id]
@@ -370,6 +370,10 @@ test.each(sideNames)(
     ask('MinusHGRevoke', credit)
     for (const id of bills) ask(side.bill[3], { [side.bill[5]]: id })
     expect(openAmounts(first, second, third)).toEqual([100, 50, 30])
+    // A payment of all open debts exceeds the last one.
+    const debts = [addDebt(40, { payee_id: other }), addDebt(60, { payee_id: other })]
+    ask(side.bill[0], { ...bill, payee_id: other, money: 120, is_receivablepayable_offset: 1 })
+    expect(openAmounts(...debts)).toEqual([0, -20])
   },
 )
 

@@ -228,6 +228,7 @@ function settleRelatedDebt(
 /**
  * Settles open debts of the counterparty with a bill: first those that the bill has settled before, in their order, then
  * the others if `settlesOpenDebts` is true. A payment whose amount hasn't changed keeps its debts, if others haven't paid them meanwhile.
+ * If the company lets payments exceed a debt, the last one also gets what is left.
  * Refuses if there are no open debts any more, because another user has entered the same payment.
  */
 function settleAutomatically(
@@ -245,8 +246,11 @@ function settleAutomatically(
   const otherDebts =
     settlesOpenDebts && !keepsDebts ? openDebts.filter((debt) => !formerDebts.includes(debt)) : []
   const settledDebts = allocateToDebts([...formerDebts, ...otherDebts], bill.money)
-  if (!settledDebts.length)
+  const lastDebt =
+    settledDebts.at(-1) ??
     refuse(`该来往单位已没有未核销的${debtTitle},请核对是否重复记账,或关闭“抵消${debtTitle}”`)
+  if (canOverpay(book, lastDebt.money))
+    lastDebt.money = round(lastDebt.money + bill.money - sumSettledDebts(settledDebts))
   requireAdvanceWithinDebts(side, bill, settledDebts)
   return settledDebts
 }

@@ -102,7 +102,7 @@ export function settlesOpenDebts(entry: BillEntry): boolean {
 
 /**
  * Returns whether a bill settles open debts as long as the user hasn't decided about it.
- * - A new bill does if it doesn't exceed these debts.
+ * - A new bill does if it doesn't exceed these debts, or if it has the category for payments of debts.
  * - A copy is like a new bill, but settles none if the copied bill of the same counterparty has settled none. The
  *   counterparty may pay a monthly fee, for example, and its other debts separately.
  * - A stored bill does if it has settled debts of another counterparty before.
@@ -116,5 +116,6 @@ function settlesDebtsByDefault(entry: BillEntry): boolean {
   if (isStored) return original.settlesDebts && hasOtherPayee
   if (entry.isCopy && !original.settlesDebts && !hasOtherPayee) return false
   const amount = entry.mode === entryModes.split ? sumPaymentParts(form.payTypeMoneyList) : Number(form.money)
-  return amount > 0 && amount <= Number(form.customer_balance)
+  const isDebtPayment = form.category_name === entry.side.debt.category
+  return amount > 0 && (amount <= Number(form.customer_balance) || isDebtPayment)
 }

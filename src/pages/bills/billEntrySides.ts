@@ -43,6 +43,8 @@ export interface BillEntrySide extends BillSide {
   /** The debts that the bill can settle. */
   debt: {
     name: '应收款' | '应付款'
+    /** Category of bills that pay debts. */
+    category: '收回应收款' | '偿还应付款'
     module: ModuleKey
     listAction: 'GetReceivableList' | 'GetPayableList'
     /** Field of a stored bill that is 1 if the bill has settled debts. */
@@ -83,6 +85,7 @@ export const billEntrySides: Record<'income' | 'spend', BillEntrySide> = {
     },
     debt: {
       name: '应收款',
+      category: '收回应收款',
       module: 'receivable_list',
       listAction: 'GetReceivableList',
       settledField: 'receive_debt',
@@ -125,6 +128,7 @@ export const billEntrySides: Record<'income' | 'spend', BillEntrySide> = {
     },
     debt: {
       name: '应付款',
+      category: '偿还应付款',
       module: 'payable_list',
       listAction: 'GetPayableList',
       settledField: 'pay_debt',
