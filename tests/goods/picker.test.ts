@@ -170,6 +170,29 @@ test('adds products by one barcode or by several in a row', async ({ app, page }
   expect(await quantities(app, 'sales_order_select_goods')).toEqual([['花架', '个', 2]])
 })
 
+test('in a stocktake, + adds one to the stock of the selected unit, also if the panel is then cancelled', async ({
+  app,
+  page,
+}) => {
+  const { warehouse: warehouse_id } = await addGoods(app, {
+    营养土: { bar_code: '691', stock: 30, ...boxed },
+  })
+  const countOneMoreBox = async (close: string) => {
+    await page.getByRole('radio', { name: '箱' }).click()
+    await page.getByRole('dialog').getByRole('button', { name: '增加' }).click()
+    await page.getByRole('button', { name: close }).click()
+    await page.getByRole('button', { name: '选好了' }).click()
+    expect(await quantities(app, 'take_select_goods')).toEqual([['营养土', '箱', 3.5]])
+  }
+  await pickFor(app, 1, 'take_select_goods', '', { warehouse_id })
+  await page.getByRole('checkbox', { name: '营养土' }).click()
+  await page.getByRole('button', { name: '增加' }).click()
+  await countOneMoreBox('加入购物车')
+  await app.store('take_select_goods', '')
+  await app.open('erpGoodsInfoBarcode', { comeType: 1, bar_code: '691', warehouse_id })
+  await countOneMoreBox('取 消')
+})
+
 test('all trade settings are saved, also from a page that shows only some of them', async ({ app, page }) => {
   await app.open('erpSetManage', { isProject: 1 })
   await expect(page.getByText('开单模式')).toBeHidden()
