@@ -34,3 +34,12 @@ test('looks the same in browsers of 2022, which support fewer CSS features', asy
     expect(await page.getByText(sum).evaluate(fits), sum).toBe(true)
   }
 })
+
+test('at the end of a list, the add button is below the last row', async ({ app, page }) => {
+  await page.setViewportSize({ width: 390, height: 400 })
+  await app.open('employees')
+  const top = async (name: string) => (await page.getByRole('button', { name }).boundingBox())!.y
+  await page.getByText('删除账号').hover()
+  await page.mouse.wheel(0, 400)
+  await expect.poll(async () => (await top('新增子账号')) - (await top('删除账号'))).toBeGreaterThan(44)
+})
