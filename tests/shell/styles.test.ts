@@ -35,6 +35,19 @@ test('looks the same in browsers of 2022, which support fewer CSS features', asy
   }
 })
 
+test('on a small phone, large amounts are legible and stay on one line', async ({ app, page }) => {
+  await page.setViewportSize({ width: 320, height: 640 })
+  const amount = '12345678.90'
+  app.answer('AdvanceStatistic', { TotalSum_Profit: amount })
+  app.answer('GetMemberList', { MemberList: [{ id: 1, customer_name: '温悦', balance: amount }] })
+  for (const name of ['rankStatisticalDeatil', 'memberManageSearch'] as const) {
+    await app.open(name)
+    const { height } = (await page.getByText(amount).boundingBox())!
+    expect(height, name).toBeGreaterThan(16)
+    expect(height, name).toBeLessThan(24)
+  }
+})
+
 test('at the end of a list, the add button is below the last row', async ({ app, page }) => {
   await page.setViewportSize({ width: 390, height: 400 })
   await app.open('employees')
