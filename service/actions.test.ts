@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest'
-import { kinds, type Shape } from './core'
+import type { Action, Context } from './actions'
+import { createContextForUser } from './context'
+import { type RequestFields, type Right, type Shape, kinds, refuse, transact } from './core'
 import { actions } from './server'
 import { openCompany, type Reply } from './testing'
 
@@ -34,6 +36,50 @@ test('a user without rights gets names, but no amounts and phone numbers', () =>
           leaked.push([`${action}: ${name}`, value])
   }
   expect(leaked).toEqual([])
+})
+
+/**
+ * Returns the right that a request needs, such as 'asset_list.add', or the action's `access` if it needs none. If one of several
+ * rights is enough, returns all of them, separated by '|'.
+ */
+function findRequiredRight(action: Action, request: RequestFields, context: Context): string {
+  let required: string = action.access
+  const lacking: Right[] = []
+  const hasRight = (right: Right) => {
+    lacking.push(right)
+    return false
+  }
+  const requireRight = (right: Right) => {
+    required = [right, ...lacking].join('|')
+    refuse('暂无该权限')
+  }
+  try {
+    transact(context.db, () => action(request, { ...context, hasRight, requireRight }))
+  } catch {
+    // Actions that need no right refuse most of these requests for other reasons.
+  }
+  return required
+}
+
+// The file lists who may call which action. Some actions need different rights for different requests, such as to add and to
+// edit. If this test fails, run `npx vitest run service/actions.test.ts -u`, and check each changed line: 'signedIn' lets all users
+// call an action, and 'public' everybody.
+test('actions need the listed rights', async () => {
+  const { db, book, addUser } = openCompany()
+  const base = { db, today: '2026-03-15', now: '2026-03-15 12:00:00', log: () => {} }
+  const context = createContextForUser(addUser().id, book, base)
+  // Requests to add and to change a record, with the same code in all other fields.
+  const requests = ['0', '1'].flatMap((id) =>
+    ['', '1', '2'].map((code) => {
+      const get = (_: object, field: string) => (/id$/i.test(field) ? id : code)
+      return new Proxy<RequestFields>({}, { get })
+    }),
+  )
+  const lines = [...actions].map(([name, action]) => {
+    const rights = requests.map((request) => findRequiredRight(action, request, context))
+    return `${name}: ${[...new Set(rights)].join(' ')}\n`
+  })
+  await expect(lines.toSorted().join('')).toMatchFileSnapshot('requiredRights.txt')
 })
 
 test('an unknown sort order causes no error', () => {

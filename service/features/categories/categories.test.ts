@@ -158,6 +158,10 @@ test('users who enter bills can add categories, but not edit them', () => {
   for (const action of ['SaveCategory', 'DeleteCategory', 'MergeCategory', 'MoveCategory'])
     expect(() => ask(action, 'incometype', { category_id: `${category_id}` })).toThrow('暂无该权限')
   expect(() => add('expendituretype', '杂项')).toThrow('暂无该权限')
+  // The same action deletes accounts.
+  const clerk = openCompany().addUser({ income_list: { add: 1 } })
+  const deleteAccount = () => clerk.ask('CategoryService.DeleteCategory', { category_type: 'paytype' })
+  expect(deleteAccount).toThrow('暂无该权限')
 })
 
 test('a category reserved for its creator offers no actions to others', () => {

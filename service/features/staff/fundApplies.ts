@@ -95,9 +95,8 @@ export const FinanceService = {
 
   ...approvalActions(fundApply, 'applyId', { audit: 'AuditFundApply' }),
 
-  DeleteFundApply: signedInAction(({ applyId }, { book, requireRight }) => {
-    const request = book.get(fundApply, applyId)
-    requireRight(`${moduleOf(request.fund_type)}.delete`)
-    book.remove(fundApply, request.id)
-  }),
+  DeleteFundApply: actionWithRight(
+    ({ applyId }, { book }) => `${moduleOf(book.find(fundApply, applyId)?.fund_type)}.delete`,
+    ({ applyId }, { book }) => book.remove(fundApply, applyId),
+  ),
 } satisfies Actions
