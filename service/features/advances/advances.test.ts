@@ -265,6 +265,7 @@ test('two advances of a counterparty are offset against each other, and restored
 
 test.each(sideNames)("%s: balances are complete for users who can't see all accounts", (name) => {
   const { side, save, ask, addUser, book, company, party, paytype_id } = open(name)
+  const hidden = book.save(counterparty, { customer_name: '机密客户' }).id
   const [adds, refunds] = side.types
   const [seen, unseen] = [
     book.save(project, { project_name: '一' }).id,
@@ -278,6 +279,7 @@ test.each(sideNames)("%s: balances are complete for users who can't see all acco
     classes: {
       paytype: { mode: 2, items },
       project: { mode: 2, items: [{ data_id: unseen, data_name: '' }] },
+      payee: { mode: 2, items: [{ data_id: hidden, data_name: '' }] },
     },
     is_restrict_project_data: 0,
     is_restrict_department_data: 0,
@@ -308,4 +310,9 @@ test.each(sideNames)("%s: balances are complete for users who can't see all acco
     clerk.ask(`FinanceService.${side.list}`, askFinance)[`total_${side.balance}`]
   expect(total({ project_id: seen, start_time1: '2026-03-15' })).toBe('100.00')
   expect([total({ project_id: unseen }), total({ keyword: '定金' })]).toEqual(['0.00', '0.00'])
+
+  // Hidden counterparties are neither listed nor part of the total.
+  save(adds, 5000, { payee_id: hidden })
+  const { CustomerList, [`total_${side.balance}`]: sum } = clerk.ask(`FinanceService.${side.parties}`)
+  expect([CustomerList, sum]).toMatchObject([[{ payee_id: party }], '47.00'])
 })

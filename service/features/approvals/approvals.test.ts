@@ -461,6 +461,8 @@ test('who leaves a group of approvers no longer approves, and who joins it does'
     [cat.id, ben.id, dan.id],
     [ben.id, cat.id, eve.id],
   ])
+  const listPending = ({ ask }: typeof clerk) => ask('UserService.GetTodoList').TodoList
+  expect([listPending(ann), listPending(cat)[0]]).toMatchObject([[], { target_id: incomeId }])
   expect(() => ann.ask('FinanceService.AuditIncome', { incomeId, auditType: 1 })).toThrow('您不是当前审核人')
   cat.ask('FinanceService.AuditIncome', { incomeId, auditType: 1 })
   dan.ask('FinanceService.AuditIncome', { incomeId, auditType: 1 })

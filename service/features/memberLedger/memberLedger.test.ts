@@ -439,9 +439,35 @@ test('the card gets back all that it has paid, also if a part of the order was w
 })
 
 test('a sale and its return leave no points, also if the return has no order', () => {
-  const { sell, receive, getHoldings, payee_id } = openMemberShop()
+  const shop = openMemberShop()
+  const { book, company, addUser, sell, receive, head, line, paid, getHoldings, payee_id, project_id } = shop
   for (const op_type of [1, 1, 2, 1, 2, 2]) receive(sell(5, { op_type, payee_id, is_member_order: 1 }), 50)
   expect(getHoldings()).toEqual([0, 0, 0])
+
+  // The goods come back to another shop, whose clerk can't see the sale.
+  receive(sell(5, { payee_id, project_id, is_member_order: 1 }), 50)
+  const clerk = addUser(rightsFor(['stock_sale_refund_list'], ['add', 'payment']))
+  const scope = {
+    classes: { project: { mode: 2, items: [{ data_id: project_id, data_name: '' }] } },
+    is_restrict_project_data: 0,
+    is_restrict_department_data: 0,
+  }
+  company.patch(user, clerk.id, { scopes: { [book.id]: scope } })
+  const returned = { op_type: 2, ...head, payee_id, product_data: [line(5)] }
+  const { id: salesId } = clerk.ask('StockService.SaveSales', returned)
+  clerk.ask('StockService.SalesPayment', { salesId, ...paid(50) })
+  expect(getHoldings()).toEqual([0, 0, 0])
+})
+
+test('a reopened order can be paid from the balance instead of money, and earns as many points', () => {
+  const { stock, sell, receive, recharge, line, getHoldings, payee_id } = openMemberShop()
+  recharge(60.1)
+  const product_data = [line(1, { sale_price: 100.1 })]
+  const salesId = sell(0, { payee_id, is_member_order: 1, product_data })
+  receive(salesId, 100.1)
+  stock('RevokeSales', { salesId })
+  receive(salesId, 40, { offset_balance: 60.1 })
+  expect(getHoldings()).toEqual([0, 160.2, 0])
 })
 
 test('all points can be spent even if their value isn’t a whole number of cents', () => {
@@ -452,6 +478,11 @@ test('all points can be spent even if their value isn’t a whole number of cent
   expect(() => receive(salesId, 0, { offset_integral: 39 })).toThrow('积分最多抵扣0.38元')
   receive(salesId, 0, { offset_integral: 38.4 })
   expect([getHoldings()[1], sale(salesId).amount_balance]).toEqual([0, '0.00'])
+
+  const refund_product_id = sale(salesId).product_list[0].id
+  const returned = [line(1, { sale_price: 0.38, refund_product_id })]
+  const back = sell(0, { op_type: 2, payee_id, relation_id: salesId, product_data: returned })
+  expect(() => receive(back, 0, { offset_integral: 38.5 })).toThrow('积分最多退回38.4')
 })
 
 test('a package that would expire after the year 9999 never expires', () => {

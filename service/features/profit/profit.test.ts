@@ -216,6 +216,16 @@ test('linked records count once, with their current amounts, and only while they
   expect(() => link(payee_id)).toThrow('不存在')
 })
 
+test("a purchase and its payment can't both count in the profit of a sale", () => {
+  const { sellAll, stock, buy, pay, bought } = open()
+  const [salesId, purchaseId] = [sellAll(), buy(10)]
+  pay(purchaseId, 30)
+  const link = (relation_type: number, relation_id: number) =>
+    stock('SaveSalesRelation', { salesId, relation_type, relation_data: [{ relation_id }] })
+  link(1, bought(purchaseId).expenditure_list[0].id)
+  expect(() => link(6, purchaseId)).toThrow('已计入利润')
+})
+
 test('deliveries of a contract and their payments are already part of its cost', () => {
   const { ask, sign, sellAll, stock, buy, pay, paid, head, line, bought, typed } = open()
   const contractId = sign(2)
@@ -433,6 +443,9 @@ test('a user is offered only those changes that the service accepts', () => {
   leaveToMakers(1)
   expect(offered('edit')).toEqual(['0', '0', '0'])
   leaveToMakers(0)
+  const reader = addUser({ ...rightsFor(['stock_sale_list'], ['viewfinanceinfo']), ...costs })
+  for (const action of [steps.remark, steps.commission_edit])
+    expect(() => reader.ask(`StockService.${action}`, { salesId, data_id: salesId })).toThrow('暂无该权限')
   expect(offered('edit')).toEqual(['1', '1', '1'])
 })
 

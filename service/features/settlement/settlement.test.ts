@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { auditModes, auditScopes } from '../../../src/shared/approvals'
 import { counterpartyStatuses } from '../../../src/shared/counterparties'
 import { auditSetting, balance, rightsFor, user } from '../../core'
 import { runDailyJobs } from '../../due'
@@ -646,7 +647,7 @@ test('offsetting receivables against payables creates two bills that are approve
   expect([owed(), cash()]).toEqual([[50, 80, 100], 0])
 })
 
-test('an offset needs approval if only its second record has approvers', () => {
+test('an offset needs approval if only its second record has approvers, also those of its project', () => {
   const {
     addDebt,
     ask,
@@ -667,9 +668,16 @@ test('an offset needs approval if only its second record has approvers', () => {
   ] as const)
     ask(action, { ...bill, add_type, amount: 100, date: '2026-03-05' })
   const [claim, debt] = [addDebt(50), addDebt(50, {}, 'payable')]
-  for (const code of [81, 2]) approve(code)
+  const { audit_user_list: user_list } = book.get(auditSetting, approve(81))
+  const project_id = book.save(project, { project_name: '展会' }).id
+  book.save(auditSetting, {
+    workflow_type: 2,
+    audit_mode: auditModes.separate,
+    audit_type: auditScopes.project,
+    project_audit_user_list: [{ item_id: project_id, user_list }],
+  })
 
-  const fields = { date: '2026-03-12', payee_id: party, amount: 50 }
+  const fields = { date: '2026-03-12', payee_id: party, amount: 50, project_id }
   const advances = ask('PreReceivable_HG_PrePayable', fields).id
   const two = settledFields({ [debt]: 50 })
   const bills = ask('Receivable_HG_Payable', {
@@ -712,7 +720,8 @@ test('settling debts needs the right to add them, and limits the handling charge
     ask('FinanceService.GetCancellation', { cancellation_type, payee_id: party })
   expect(cancel(1).cancellation_list).toEqual([])
   expect(() => cancel(2)).toThrow('暂无该权限')
-  expect(() => ask('FinanceService.PayDebt')).toThrow('暂无该权限')
+  for (const action of ['PayDebt', 'Receivable_HG_Payable'])
+    expect(() => ask(`FinanceService.${action}`)).toThrow('暂无该权限')
   expect(() => ask('FinanceService.SaveAccountBad', { bad_type: 2 })).toThrow('暂无该权限')
 })
 
