@@ -66,7 +66,7 @@ export function parsePaymentAccounts(
     .parse(fields.paytype_list ?? '', 'paytype_list')
     .filter((part) => part.money > 0)
   const singlePart = {
-    paytype_id: Number(fields.paytype_id) || 0,
+    paytype_id: Number(fields.paytype_id),
     money: amount,
     charge_id: Number(fields.charge_id) || 0,
     charge_amount: money.parse(fields.charge_amount ?? '', '手续费'),

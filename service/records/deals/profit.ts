@@ -106,9 +106,8 @@ export function calculateProfitSheet(
   const installationFees = sumLines((line) => line.technical_installation_fee)
   const manualCommissions = listManualCommissions(book, deal).reduce((sum, { amount }) => sum + amount, 0)
   // The sheet shows everything that employees get as one amount.
-  const allCommissions = round(
-    sumLines((line) => line.sales_commission_amount) + installationFees + manualCommissions,
-  )
+  const allCommissions =
+    sumLines((line) => line.sales_commission_amount) + installationFees + manualCommissions
   const totalIncome = round(
     salesWithoutTax + linkedAmounts.other_income + linkedAmounts.other_receivable + (includesTax ? tax : 0),
   )

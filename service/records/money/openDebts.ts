@@ -75,7 +75,7 @@ export const canOverpay = ({ settings }: Book, open: number, wasOverpaid = false
   open > 0 && (wasOverpaid || settings.receivable_payable_balance_minus === 1)
 
 /**
- * Refuses to settle more of a debt than its open amount. Also refuses amounts below 0.
+ * Refuses to settle more of a debt than its open amount.
  * - `debtTitle`: the word for the debts in the message, such as 应收款.
  * - `openDebts`: the open debts of the counterparty, from `findOpenDebts`.
  * - `settled`: the amounts to check.
@@ -91,7 +91,6 @@ export function requireWithinOpenAmounts(
 ): void {
   const openAmountsById = new Map(openDebts.map(({ id, open }) => [id, open]))
   for (const { id, money, bad_amount = 0 } of settled) {
-    if (money < 0 || bad_amount < 0) refuse('填写金额不能小于0')
     const openAmount = Math.max(openAmountsById.get(id) ?? 0, 0)
     const settledAmount = round(money + bad_amount)
     const canExceed = isPayment && !bad_amount && canOverpay(book, openAmount, wasOverpaid)
