@@ -330,6 +330,16 @@ test('packages can be returned, used ones for less than their price, and unused 
   for (const id of [unusedOne, used]) stock('RevokeSales', { salesId: id })
   expect(uses()).toEqual([4, 2, 5, 2])
 
+  // Of packages that were free, unused ones come back first.
+  const gift = { product_id: createPackage(0), unit: '张', sale_price: 0 }
+  receive(sell(0, { payee_id, is_member_order: 1, product_data: [line(2, gift)] }), 0)
+  usePackage(remainingUses().at(-1)!, 1)
+  const returnGift = () => receive(sell(0, { op_type: 2, payee_id, product_data: [line(1, gift)] }), 0)
+  returnGift()
+  expect(uses()).toEqual([4, 2, 5, 2, 5, 1])
+  returnGift()
+  expect(uses()).toEqual([4, 2, 5, 2])
+
   const unused = sellPackages(product_id, 1)
   stock('RevokeSales', { salesId: unused })
   // The order leaves a month that was locked meanwhile.

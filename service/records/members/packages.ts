@@ -381,7 +381,7 @@ function remainingValue(owned: MemberPackage, day: string): number {
 /**
  * Finds `packageCount` packages that a return line can give back, except those in `alreadyReturned`. Refuses if there are fewer.
  * A used one can only be given back for less than it has cost. The packages come first whose remaining uses are worth what the
- * member gets back.
+ * member gets back, and of equal ones those with the most uses.
  */
 function findReturnablePackages(
   book: Book,
@@ -398,7 +398,7 @@ function findReturnablePackages(
         isUnused(owned) || (owned.remain_quantity && (refundedPrice < owned.sale_price || !refundedPrice)),
     )
     .filter((owned) => !alreadyReturned.some(({ id }) => id === owned.id))
-    .toSorted((a, b) => difference(a) - difference(b))
+    .toSorted((a, b) => difference(a) - difference(b) || b.remain_quantity - a.remain_quantity)
   if (returnablePackages.length < packageCount) refuse(`[${product_name}]已被使用,只能按剩余次数降价退货`)
   return returnablePackages.slice(0, packageCount)
 }
