@@ -450,7 +450,7 @@ test.each(sideNames)(
 )
 
 test('a payment with the category 偿还应付款 pays debts, also from forms without a switch for that', () => {
-  const { db, book, ask, addUser, addDebt, openAmounts, bill, party } = open('payable')
+  const { db, book, ask, addUser, addDebt, openAmounts, bill, party, setUp } = open('payable')
   book.patch(counterparty, party, { status: counterpartyStatuses.active })
   const category_id = book.first(category, { category_name: '偿还应付款' })!.id
   const payment = { ...bill, category_id, money: 100, amount: 100, date: '2026-03-10' }
@@ -479,7 +479,8 @@ test('a payment with the category 偿还应付款 pays debts, also from forms wi
   const debt = addDebt(100)
   ask('SaveExpenditure', { ...fromEntryForm, cancellation_ids: '' })
   expect(openAmounts(debt), 'the switch is off').toEqual([100])
-  // The supplier would lose the rest of the advance.
+  // The supplier would lose the rest of the advance, also if payments may exceed the debts.
+  setUp({ receivable_payable_balance_minus: 1 })
   const tooMuch = { ...fromEntryForm, paytype_id: -2, money: 150 }
   expect(() => ask('SaveExpenditure', tooMuch)).toThrow('金额不能大于所核销应付款的余额100.00')
 })

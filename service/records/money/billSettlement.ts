@@ -228,7 +228,7 @@ function settleRelatedDebt(
 /**
  * Settles open debts of the counterparty with a bill: first those that the bill has settled before, in their order, then
  * the others if `settlesOpenDebts` is true. A payment whose amount hasn't changed keeps its debts, if others haven't paid them meanwhile.
- * If the company lets payments exceed a debt, the last one also gets what is left.
+ * If the company lets payments exceed a debt, the last one also gets what is left. An advance keeps that itself.
  * Refuses if there are no open debts any more, because another user has entered the same payment.
  */
 function settleAutomatically(
@@ -249,7 +249,7 @@ function settleAutomatically(
   const lastDebt =
     settledDebts.at(-1) ??
     refuse(`该来往单位已没有未核销的${debtTitle},请核对是否重复记账,或关闭“抵消${debtTitle}”`)
-  if (canOverpay(book, lastDebt.money))
+  if (bill.paytype_id !== side.advance.account && canOverpay(book, lastDebt.money))
     lastDebt.money = round(lastDebt.money + bill.money - sumSettledDebts(settledDebts))
   requireAdvanceWithinDebts(side, bill, settledDebts)
   return settledDebts
