@@ -35,8 +35,10 @@ export function rebuildAll(db: Db): void {
   const deleteUnknown = 'delete from effects where ledger not in (select value from json_each(?))'
   db.prepare(deleteUnknown).run(JSON.stringify([...ledgers.keys()]))
   const formerLedgers = new Set(db.prepare('select distinct ledger from effects').pluck().all() as string[])
-  // Products come last, since their prices depend on the price history, which is rebuilt from the other records.
-  const ids = db.prepare("select id from records order by kind = 'product', id").pluck().all()
+  // Products come last, since their prices depend on the price history, which is rebuilt from the other records. Sets follow their
+  // parts, on whose costs theirs depend.
+  const isSet = `kind = 'product' and instr(fields, '"assemble_list":[{') > 0`
+  const ids = db.prepare(`select id from records order by kind = 'product', ${isSet}, id`).pluck().all()
   const findRow = db.prepare(`select book, ${recordColumns} from records where id = ?`)
   const rebuild = db.transaction((row: FoundRow) => {
     const book = new Book(db, row.book, { user: { id: 0, name: '' }, now: '' })

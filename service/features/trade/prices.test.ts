@@ -12,6 +12,7 @@ import {
 } from '../../core'
 import { findCost } from '../../records/goods/costs'
 import { seededRandom } from '../../core/consistency.testing'
+import { rebuildAll } from '../../core/rebuild'
 import { openCompany } from '../../testing'
 import { product } from '../../records/goods/products'
 import { tradeSides } from '../../records/deals/tradeSides'
@@ -351,11 +352,19 @@ test('a set that was sold without being assembled costs what its parts do, and n
 })
 
 test('a set whose parts have no price costs what is paid for it later', () => {
-  const { buy, pay, sell, receive, stock, line, typed, costOf, book } = openShopWithCosts()
+  const { buy, pay, sell, receive, stock, line, typed, costOf, book, db } = openShopWithCosts()
   const category_id = typed('producttype')
-  const part = book.save(product, { product_name: '杯子', unit: '个', category_id }).id
+  const [set, part] = ['茶具', '杯子'].map(
+    (product_name) => book.save(product, { product_name, unit: '个', category_id }).id,
+  ) as [number, number]
   const product_data = [{ product_id: part, unit: '', quantity: 2 }]
-  const set = stock('SaveProductAssemble', { product_name: '茶具', category_id, unit: '套', product_data }).id
+  stock('SaveProductAssemble', {
+    productId: set,
+    product_name: '茶具',
+    category_id,
+    unit: '套',
+    product_data,
+  })
   const salesId = sell(0, { date: '2026-03-10', product_data: [line(1, { product_id: set, unit: '' })] })
   receive(salesId, 0)
   const buyOn = (date: string, product_id: number, purchase_price: number) =>
@@ -364,6 +373,10 @@ test('a set whose parts have no price costs what is paid for it later', () => {
   expect(costOf(salesId)).toBe(50)
   buyOn('2026-03-13', part, 20)
   expect(costOf(salesId)).toBe(40)
+  // An update of the service may calculate all costs from the beginning.
+  db.exec('delete from product_costs')
+  rebuildAll(db)
+  expect(findCost(book, set, { day: '2026-03-10' })).toBe(40)
 })
 
 test('sold goods cost the price of their day, also if it was entered later, and all lines of a purchase share one', () => {
