@@ -75,26 +75,28 @@ test('returns follow when seller, cost or commissions of their sale are correcte
 })
 
 test.each([
-  ['as agreed, on the 10th', '2025-04-10', '2026-04-10'],
-  ['52 days later', '2025-05-03', '2026-05-01'],
-])(
-  'the money of a closed sale moves to its corrected date, also if it is due %s',
-  (_, dueBefore, dueAfter) => {
-    const { stock, book, payee_id, sell, receive } = openShop()
-    book.patch(counterparty, payee_id, {
-      receivable_account_period_rule: creditPeriodRules.fixedDay,
-      receivable_account_period_rule2: 10,
-      receivable_account_period_min: 20,
-    })
-    const salesId = sell(8, { date: '2025-03-12' })
-    receive(salesId, 30, { date: '2025-03-12', account_period: dueBefore })
-    stock('SaveRemark', { data_type: 1, data_id: salesId, date: '2026-03-10' })
-    expect(book.all(receivable, { where: { payee_id } })).toMatchObject([
-      { date: '2026-03-10', account_period: dueAfter },
-    ])
-    expect(book.all(income, { where: { payee_id } })).toMatchObject([{ date: '2026-03-10', money: 30 }])
-  },
-)
+  ['sale, due as agreed on the 10th', 1, '2025-04-10', '2026-04-10'],
+  ['sale, due 52 days later', 1, '2025-05-03', '2026-05-01'],
+  ['return, due as agreed on the 10th', 2, '2025-04-10', '2026-04-10'],
+])('the money of a closed order moves to its corrected date: %s', (_, op_type, dueBefore, dueAfter) => {
+  const { stock, book, payee_id, sell, receive } = openShop()
+  const side = op_type === 1 ? 'receivable' : 'payable'
+  book.patch(counterparty, payee_id, {
+    [`${side}_account_period_rule`]: creditPeriodRules.fixedDay,
+    [`${side}_account_period_rule2`]: 10,
+    [`${side}_account_period_min`]: 20,
+  })
+  const salesId = sell(8, { date: '2025-03-12', op_type })
+  receive(salesId, 30, { date: '2025-03-12', account_period: dueBefore })
+  stock('SaveRemark', { data_type: 1, data_id: salesId, date: '2026-03-10' })
+  const moved = { date: '2026-03-10' }
+  expect(book.all(receivable, { where: { payee_id } })).toMatchObject([
+    { ...moved, account_period: dueAfter },
+  ])
+  expect(book.all(income, { where: { payee_id } })).toMatchObject([
+    { ...moved, money: op_type === 1 ? 30 : -30 },
+  ])
+})
 
 test('petty cash that has paid a purchase was spent on its corrected date', () => {
   const { stock, book, buy, pay, paytype_id } = openShop()

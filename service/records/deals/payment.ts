@@ -1,4 +1,4 @@
-import { documentTypes } from '../../../src/shared/documents'
+import { documentTypes, isReturn } from '../../../src/shared/documents'
 import { pseudoAccountIds } from '../../../src/shared/accounts'
 import {
   type Book,
@@ -237,7 +237,7 @@ function defaultCategoryId(
 export function redateMoney(
   { withHiddenRecords: book }: Book,
   { bills, debts }: TradeSide,
-  document: Pick<Document, 'id' | 'date' | 'payee_id'>,
+  document: Pick<Document, 'id' | 'date' | 'payee_id' | 'op_type'>,
   formerDate: string,
 ): void {
   const shift = Date.parse(document.date) - Date.parse(formerDate)
@@ -248,7 +248,10 @@ export function redateMoney(
     if (bills.kind === expenditure) recordPettyCashUse(book, bill)
   }
   const party = book.get(counterparty, document.payee_id)
-  const agreedDueDate = (billDate: string) => counterpartyDueDate(party, debts.ledger, billDate)
+  // The company owes the debt of a sales return, and gets that of a purchase return.
+  const isReceivable = (debts.ledger === 'receivable') !== isReturn(document)
+  const agreedDueDate = (billDate: string) =>
+    counterpartyDueDate(party, isReceivable ? 'receivable' : 'payable', billDate)
   for (const { id, date, account_period } of book.getOwned(document, debts.kind)) {
     if (date !== formerDate) continue
     const shiftedDueDate =
