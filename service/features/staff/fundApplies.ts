@@ -96,7 +96,8 @@ export const FinanceService = {
   ...approvalActions(fundApply, 'applyId', { audit: 'AuditFundApply' }),
 
   DeleteFundApply: actionWithRight(
-    ({ applyId }, { book }) => `${moduleOf(book.find(fundApply, applyId)?.fund_type)}.delete`,
+    ({ applyId }, { book }) =>
+      `${moduleOf(book.find(fundApply, applyId, { includeDeleted: true })?.fund_type)}.delete`,
     ({ applyId }, { book }) => book.remove(fundApply, applyId),
   ),
 } satisfies Actions
