@@ -465,13 +465,21 @@ test('a receipt over two accounts settles the whole debt of a customer who was s
   expect(await readDebts()).toEqual([0])
 })
 
-test('a payment of debts settles them also if it is higher', async ({ app, page }) => {
+test('a receipt that exceeds the debts settles them only if it has the category for that', async ({
+  app,
+  page,
+}) => {
   const readDebts = await enterReceivables(app, ['云杉咖啡'])
   await openEntryPage(app, 'addIncomeBill')
   await page.getByLabel('收入金额').fill('503')
   await selectCategory(page, '收回应收款')
   await button(page, /^来往单位/).click()
   await page.getByRole('link', { name: '云杉咖啡' }).click()
+  const offset = page.getByRole('switch', { name: '抵消应收款' })
+  await expect(offset).toBeChecked()
+  await selectCategory(page, '服务收入')
+  await expect(offset).not.toBeChecked()
+  await selectCategory(page, '收回应收款')
   await save(page)
   await expectSaved(app, 'SaveIncome')
   expect(await readDebts()).toEqual([0])

@@ -26,6 +26,7 @@ const sides = {
     bill: ['SaveIncome', 'GetIncomeInfo', 'IncomeInfo', 'DeleteIncome', 'AuditIncome', 'incomeId'],
     date: 'income_date',
     category: 'incometype',
+    debtCategory: '收回应收款',
     approval: 1,
     title: '应收款',
   },
@@ -47,6 +48,7 @@ const sides = {
     ],
     date: 'expenditure_date',
     category: 'expendituretype',
+    debtCategory: '偿还应付款',
     approval: 2,
     title: '应付款',
   },
@@ -90,6 +92,7 @@ function open(name: Name = 'receivable') {
     party,
     other,
     findCategoryId,
+    debtCategoryId: book.first(category, { category_name: side.debtCategory })!.id,
     paytype_id,
     addDebt,
     bill,
@@ -348,7 +351,9 @@ test.each(sideNames)(
 test.each(sideNames)(
   "if the company allows it, payments can exceed a debt, but write-offs and offsets can't (%s)",
   (name) => {
-    const { setUp, addDebt, settle, openAmounts, ask, side, bill, settledFields, party, other } = open(name)
+    const company = open(name)
+    const { setUp, addDebt, settle, openAmounts, ask, side, bill, settledFields, party, other } = company
+    const { debtCategoryId } = company
     const [first, second] = [addDebt(100), addDebt(50)] as [number, number]
     const from = { ...bill, relation_id: second, relation_type: 1 }
     const pay = () => [settle(120, { [first]: 120 }), ask(side.bill[0], { ...from, money: 70 }).id]
@@ -371,15 +376,19 @@ test.each(sideNames)(
     ask('MinusHGRevoke', credit)
     for (const id of bills) ask(side.bill[3], { [side.bill[5]]: id })
     expect(openAmounts(first, second, third)).toEqual([100, 50, 30])
-    // A payment of all open debts exceeds the last one.
+    // A payment of all open debts exceeds the last one, unless it also contains other income or expenses.
     const debts = [addDebt(40, { payee_id: other }), addDebt(60, { payee_id: other })]
-    ask(side.bill[0], { ...bill, payee_id: other, money: 120, is_receivablepayable_offset: 1 })
+    const payAll = { ...bill, payee_id: other, money: 120, is_receivablepayable_offset: 1 }
+    const mixedBill = ask(side.bill[0], payAll).id
+    expect(openAmounts(...debts)).toEqual([0, 0])
+    ask(side.bill[3], { [side.bill[5]]: mixedBill })
+    ask(side.bill[0], { ...payAll, category_id: debtCategoryId })
     expect(openAmounts(...debts)).toEqual([0, -20])
   },
 )
 
 test.each(sideNames)('an overpaid debt stays overpaid after the company forbids it (%s)', (name) => {
-  const { setUp, addDebt, settle, openAmounts, ask, side, bill, approve } = open(name)
+  const { setUp, addDebt, settle, openAmounts, ask, side, bill, approve, other, debtCategoryId } = open(name)
   const [save, , , remove, audit, billId] = side.bill
   const [first, second, third] = [addDebt(100), addDebt(50), addDebt(10)] as [number, number, number]
   setUp({ receivable_payable_balance_minus: 1 })
@@ -388,7 +397,15 @@ test.each(sideNames)('an overpaid debt stays overpaid after the company forbids 
   const before = settle(40, { [first]: 40 })
   const settledFields = settle(120, { [first]: 120 })
   const createdBill = ask(save, { ...bill, relation_id: second, relation_type: 1, money: 70 }).id
-  const all = [before, settledFields, createdBill]
+  const overpaid = addDebt(80, { payee_id: other })
+  const automaticBill = ask(save, {
+    ...bill,
+    payee_id: other,
+    category_id: debtCategoryId,
+    money: 100,
+    is_receivablepayable_offset: 1,
+  }).id
+  const all = [before, settledFields, createdBill, automaticBill]
   for (const id of all) ask(save, { [billId]: id, detail: '补记' })
   setUp({ receivable_payable_balance_minus: 0 })
   for (const id of all) ask(save, { [billId]: id, detail: '又补记' })
@@ -403,9 +420,11 @@ test.each(sideNames)('an overpaid debt stays overpaid after the company forbids 
   const exact = settle(60, { [fourth]: 60 })
   approve(side.approval)
   const pass = (id: number) => ask(audit, { [billId]: id, auditType: 1 })
-  for (const id of [createdBill, exact]) ask(save, { [billId]: id, detail: '更正' })
-  pass(createdBill)
-  expect(openAmounts(second)).toEqual([-20])
+  const corrected = [createdBill, settledFields, automaticBill]
+  for (const id of [...corrected, exact]) ask(save, { [billId]: id, detail: '更正' })
+  const newer = addDebt(15, { payee_id: other })
+  corrected.forEach(pass)
+  expect(openAmounts(first, second, overpaid, newer)).toEqual([-60, -20, -20, 15])
   // The corrected bill stays in effect while it awaits approval, so its debt can't be paid twice.
   expect(() => settle(50, { [fourth]: 50 })).toThrow('余额为0.00')
   pass(exact)

@@ -92,6 +92,8 @@ export const settlementFields = {
 
 interface Bill {
   id: number
+  category_name: string
+  paytype_list: { category_name: string }[]
   audit_status: number
   contract_id: number
   advance_type: number
@@ -137,12 +139,18 @@ const deriveAdvanceNumber =
   (bill: Pick<Bill, 'id' | 'advance_type' | 'voucher_no' | 'add_time'>, book: Book) =>
     bill.advance_type ? deriveVoucherNumber(ledger)(bill, book) : {}
 
+const billKind = (side: SettlementSide) =>
+  kinds.get(side === settlementSides.income ? 'income' : 'expenditure')!
+
 /** Returns the bill as it was last saved, with its correction if one awaits approval. */
 const findLastSaved = (side: SettlementSide, { id }: Bill, book: Book) =>
-  book.find(kinds.get(side === settlementSides.income ? 'income' : 'expenditure')!, id, {
-    includeDeleted: true,
-    withCorrection: true,
-  })
+  book.find(billKind(side), id, { includeDeleted: true, withCorrection: true })
+
+/** Returns the approved version of the bill, also while its correction awaits approval, or undefined if there is none. */
+function findVersionInEffect(side: SettlementSide, { id }: Bill, book: Book): Bill | undefined {
+  const stored = book.find(billKind(side), id)
+  return stored && isApproved(stored) ? (stored as unknown as Bill) : undefined
+}
 
 /**
  * Returns the bill as it was last saved, if it has moved money before. Such a bill keeps what it has settled and used, as
@@ -159,7 +167,12 @@ function findPreviousBill(side: SettlementSide, bill: Bill, book: Book): Bill | 
   )
   return hasApprovedVersion(lastSaved) || movement ? (lastSaved as unknown as Bill) : undefined
 }
-/** Returns whether these fields of a bill have the same values as when it was last saved. */
+
+/** Fields that determine whose debts a bill settles. */
+const selectionFields = ['settled_list', 'payee_id'] as const
+/** Fields that determine how much of them it settles. */
+const paymentFields = [...selectionFields, 'money', 'bad_amount', 'is_receivablepayable_offset'] as const
+/** Returns whether these fields of a bill have the same values as in another version of it. */
 const isUnchanged = (previous: Bill | undefined, bill: Bill, ...names: (keyof Bill)[]): previous is Bill =>
   !!previous && names.every((name) => isDeepStrictEqual(previous[name], bill[name]))
 
@@ -183,11 +196,11 @@ function calculateSettledDebts(
 ): Bill['settled_list'] {
   const { payee_id, settled_list } = bill
   const isAutomatic = bill.is_receivablepayable_offset === 1
-  const isSameSelection = isUnchanged(previous, bill, 'settled_list', 'payee_id')
-  const isSamePayment =
-    isSameSelection && isUnchanged(previous, bill, 'money', 'bad_amount', 'is_receivablepayable_offset')
+  const isSameSelection = isUnchanged(previous, bill, ...selectionFields)
+  const isSamePayment = isUnchanged(previous, bill, ...paymentFields)
   const selectsDebts = isAutomatic && !settled_list.length
-  if (isSamePayment && isApproved(previous) && !selectsDebts) return settled_list
+  const isAsInEffect = isUnchanged(findVersionInEffect(side, bill, book), bill, ...paymentFields)
+  if (isAsInEffect && !selectsDebts) return settled_list
   // A bill that was made from a debt settles only this one.
   if (bill.relation_type === billRelationTypes.debt && bill.relation_id)
     return [settleRelatedDebt(side, bill, book, { isSamePayment })]
@@ -228,7 +241,7 @@ function settleRelatedDebt(
 /**
  * Settles open debts of the counterparty with a bill: first those that the bill has settled before, in their order, then
  * the others if `settlesOpenDebts` is true. A payment whose amount hasn't changed keeps its debts, if others haven't paid them meanwhile.
- * If the company lets payments exceed a debt, the last one also gets what is left. An advance keeps that itself.
+ * If the company lets payments exceed a debt, a bill that only pays debts settles the last one with all that is left.
  * Refuses if there are no open debts any more, because another user has entered the same payment.
  */
 function settleAutomatically(
@@ -249,11 +262,17 @@ function settleAutomatically(
   const lastDebt =
     settledDebts.at(-1) ??
     refuse(`该来往单位已没有未核销的${debtTitle},请核对是否重复记账,或关闭“抵消${debtTitle}”`)
-  if (bill.paytype_id !== side.advance.account && canOverpay(book, lastDebt.money))
-    lastDebt.money = round(lastDebt.money + bill.money - sumSettledDebts(settledDebts))
   requireAdvanceWithinDebts(side, bill, settledDebts)
+  if (onlyPaysDebts(side, bill) && canOverpay(book, lastDebt.money))
+    lastDebt.money = round(lastDebt.money + bill.money - sumSettledDebts(settledDebts))
   return settledDebts
 }
+
+/** Returns whether the bill, or each part of a split bill, has the built-in category for payments of debts. */
+const onlyPaysDebts = ({ debtCategory }: SettlementSide, bill: Bill) =>
+  (bill.paytype_list.length ? bill.paytype_list : [bill]).every(
+    ({ category_name }) => category_name === debtCategory,
+  )
 
 /**
  * Settles the debts that the user has selected for a bill. Refuses more than their open amounts, unless the bill was in effect

@@ -4,7 +4,7 @@ import { isSameValue } from '@/common/numbers'
 import type { AttributeForm } from '@/components/attributeForm/useAttributeForm'
 import type { HandlingCharge } from '@/components/handlingCharge/useHandlingCharge'
 import { type NumericValue, emptyMoneyForm, type useFormDefaults } from '@/components/moneyForm/moneyForm'
-import { type PaymentPart, sumPaymentParts } from '@/components/payment/paymentParts'
+import { type PaymentPart, sumPaymentParts, usedParts } from '@/components/payment/paymentParts'
 import type { BillEntrySide } from './billEntrySides'
 
 /** How a bill is entered: paid by one account, split over several accounts, or split over several periods. */
@@ -102,7 +102,7 @@ export function settlesOpenDebts(entry: BillEntry): boolean {
 
 /**
  * Returns whether a bill settles open debts as long as the user hasn't decided about it.
- * - A new bill does if it doesn't exceed these debts, or if it has the category for payments of debts.
+ * - A new bill does if it doesn't exceed these debts, or if it only pays debts.
  * - A copy is like a new bill, but settles none if the copied bill of the same counterparty has settled none. The
  *   counterparty may pay a monthly fee, for example, and its other debts separately.
  * - A stored bill does if it has settled debts of another counterparty before.
@@ -115,7 +115,17 @@ function settlesDebtsByDefault(entry: BillEntry): boolean {
   const isStored = entry.id > 0 && !entry.isCopy
   if (isStored) return original.settlesDebts && hasOtherPayee
   if (entry.isCopy && !original.settlesDebts && !hasOtherPayee) return false
-  const amount = entry.mode === entryModes.split ? sumPaymentParts(form.payTypeMoneyList) : Number(form.money)
-  const isDebtPayment = form.category_name === entry.side.debt.category
-  return amount > 0 && (amount <= Number(form.customer_balance) || isDebtPayment)
+  return billAmount(entry) > 0 && (!exceedsOpenDebts(entry) || onlyPaysDebts(entry))
 }
+
+const billAmount = ({ mode, form }: BillEntry) =>
+  mode === entryModes.split ? sumPaymentParts(form.payTypeMoneyList) : Number(form.money)
+
+export const exceedsOpenDebts = (entry: BillEntry): boolean =>
+  billAmount(entry) > Number(entry.form.customer_balance)
+
+/** Returns whether the bill, or each part of a split bill, has the category for payments of debts. */
+const onlyPaysDebts = ({ mode, form, side }: BillEntry) =>
+  (mode === entryModes.split ? usedParts(form.payTypeMoneyList) : [form]).every(
+    ({ category_name }) => category_name === side.debt.category,
+  )

@@ -13,7 +13,14 @@ import { useDefaultDate } from '@/components/rows/useDefaultDate'
 import { clearCalculator } from '@/components/xlCalculator/clearCalculator'
 import { deferResults, useResultFields, onShow, usePage } from '@/shell/pages'
 import { toBillForm } from './billRequestFields'
-import { type BillEntry, emptyBillForm, noBalances, entryModes, settlesOpenDebts } from './billEntryForm'
+import {
+  type BillEntry,
+  emptyBillForm,
+  noBalances,
+  entryModes,
+  exceedsOpenDebts,
+  settlesOpenDebts,
+} from './billEntryForm'
 import { loadBillSource } from './billSource'
 import type { BillEntrySide } from './billEntrySides'
 
@@ -94,11 +101,11 @@ export function useBillEntry(side: BillEntrySide) {
   })
 
   /**
-   * Makes the bill settle open debts for good if it does so by default now. Call it before the user changes the amount: the
-   * customer still owes the money if the new amount is higher than the debts.
+   * Makes the bill settle open debts for good if it does so by default now and doesn't exceed them. Call it before the user
+   * changes the amount: the customer still owes the money if the new amount is higher than the debts.
    */
   function keepSettlingDebts() {
-    if (settlesOpenDebts(entry)) form.is_receivablepayable_offset = 1
+    if (settlesOpenDebts(entry) && !exceedsOpenDebts(entry)) form.is_receivablepayable_offset = 1
   }
 
   /** Loads the open debts of the counterparty, for a form that hasn't received them from the picker. */
