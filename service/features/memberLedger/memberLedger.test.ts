@@ -327,7 +327,10 @@ test('packages can be returned, used ones for less than their price, and unused 
   const unusedOne = returned(1)
   receive(unusedOne, 0)
   expect(uses()).toEqual([])
-  for (const id of [unusedOne, used]) stock('RevokeSales', { salesId: id })
+  for (const id of [unusedOne, used]) {
+    stock('RevokeSales', { salesId: id })
+    stock('DeleteSales', { salesId: id })
+  }
   expect(uses()).toEqual([4, 2, 5, 2])
 
   // Of packages that were free, unused ones come back first.
@@ -339,6 +342,13 @@ test('packages can be returned, used ones for less than their price, and unused 
   expect(uses()).toEqual([4, 2, 5, 2, 5, 1])
   returnGift()
   expect(uses()).toEqual([4, 2, 5, 2])
+
+  // Nobody gets back more than the remaining uses are worth, so the unused package comes back.
+  usePackage(remainingUses()[0]!, 3)
+  const lessFee = returned(1, 60)
+  receive(lessFee, 60)
+  expect(uses()).toEqual([1, 2])
+  stock('RevokeSales', { salesId: lessFee })
 
   const unused = sellPackages(product_id, 1)
   stock('RevokeSales', { salesId: unused })

@@ -371,12 +371,18 @@ test('a set whose parts have no price costs what is paid for it later', () => {
     pay(buy(0, { date, product_data: [line(1, { product_id, unit: '', purchase_price })] }), 0)
   buyOn('2026-03-12', set, 50)
   expect(costOf(salesId)).toBe(50)
-  buyOn('2026-03-13', part, 20)
+  stock('SaveProduct', { productId: part, purchase_price: 20 })
   expect(costOf(salesId)).toBe(40)
+  // The part keeps this price for the day of the sale.
+  const tomorrow = openCompany('2026-03-16', db)
+  tomorrow.ask('StockService.SaveProduct', { productId: part, purchase_price: '' })
+  tomorrow.ask('StockService.SaveProduct', { productId: set, purchase_price: 60 })
+  const findFormerCost = () => findCost(book, set, { day: '2026-03-10' })
+  expect(findFormerCost()).toBe(40)
   // An update of the service may calculate all costs from the beginning.
   db.exec('delete from product_costs')
   rebuildAll(db)
-  expect(findCost(book, set, { day: '2026-03-10' })).toBe(40)
+  expect(findFormerCost()).toBe(40)
 })
 
 test('sold goods cost the price of their day, also if it was entered later, and all lines of a purchase share one', () => {

@@ -50,7 +50,7 @@ interface Movement extends Moment {
  * - **Average price**: each receipt changes the average price of the stock, and everything else comes and goes at this average. While none
  *   is in stock, the latest price counts.
  * - **Before the first price**, goods already have this cost, because invoices often arrive after the sale. Services cost nothing, because
- *   they aren't bought before they are sold. Sets cost what their parts do, see `costSql`.
+ *   they aren't bought before they are sold. Sets cost what their parts do, see `costSql`, unless no part has a price.
  * - **Material** costs the first price before, too, also if it is a service. But it can't contain what was only produced later: two products
  *   may be material for each other, and their costs would grow for ever.
  */
@@ -60,14 +60,15 @@ function calculateCosts(
   isAverage: boolean,
 ): Cost[] {
   const prices = listPrices(book, id)
+  if (!prices.length) return []
   const deletions = prices
     .filter(({ until }) => until !== noEnd)
     .map(({ until }): Movement => ({ day: until!, position: startOfDay }))
   const movements = [...prices, ...deletions, ...(isAverage ? listStockChanges(book, id) : [])]
 
   const costs: Cost[] = [{ day: '', position: startOfDay, cost: 0, material_cost: 0 }]
-  // Before their first price, sets cost what their parts do.
-  const hasCostOfParts = assemble_list.some(({ product_id }) => findCost(book, product_id))
+  // Before their first price, sets cost what their parts do, if that is known.
+  const hasCostOfParts = assemble_list.some(({ product_id }) => findCost(book, product_id, { day: '' }))
   const unknownCosts = hasCostOfParts ? [] : [...costs]
   const knownPrices: KnownPrices = { certain: [], provisional: [] }
   let latestPrice: Movement | undefined
@@ -186,7 +187,7 @@ defineProductUpdate((book, ids, { areCleared, isRebuild } = {}) => {
 // The cost of a set without a price is the sum of its parts. So it changes with them.
 defineCostUpdate(product, ({ id, assemble_list }, book, { since }) => {
   if (!assemble_list.length) return
-  updateProductCosts(book, id)
+  if (!since) updateProductCosts(book, id) // whether its parts had a cost from the beginning may have changed
   startCostUpdates(book, new Map([[id, since]]))
 })
 

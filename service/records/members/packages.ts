@@ -373,15 +373,15 @@ const initialUses = ({ product_list }: MemberPackage) =>
   )
 const isUnused = (sold: MemberPackage) => sold.remain_quantity === initialUses(sold)
 
-/** Returns what the remaining uses of a package are worth on a day. */
+/** Returns what the remaining uses of a package are worth on a day, in yuan. */
 function remainingValue(owned: MemberPackage, day: string): number {
-  return day > owned.last_day ? 0 : (owned.sale_price * owned.remain_quantity) / initialUses(owned)
+  return day > owned.last_day ? 0 : round((owned.sale_price * owned.remain_quantity) / initialUses(owned))
 }
 
 /**
  * Finds `packageCount` packages that a return line can give back, except those in `alreadyReturned`. Refuses if there are fewer.
- * A used one can only be given back for less than it has cost. The packages come first whose remaining uses are worth what the
- * member gets back, and of equal ones those with the most uses.
+ * A used one can only be given back for less than it has cost, or for nothing. The packages come first whose remaining uses are worth
+ * the refund, but hardly more. Of equal ones, those with the most uses come first.
  */
 function findReturnablePackages(
   book: Book,
@@ -390,6 +390,7 @@ function findReturnablePackages(
   packageCount: number,
   alreadyReturned: MemberPackage[],
 ): MemberPackage[] {
+  const isWorthRefund = (owned: MemberPackage) => Number(remainingValue(owned, day) >= refundedPrice)
   const difference = (owned: MemberPackage) => Math.abs(remainingValue(owned, day) - refundedPrice)
   const returnablePackages = book.withHiddenRecords
     .all(memberPackage, { where: { payee_id, product_id, line_id: orderLineId || undefined } })
@@ -398,7 +399,12 @@ function findReturnablePackages(
         isUnused(owned) || (owned.remain_quantity && (refundedPrice < owned.sale_price || !refundedPrice)),
     )
     .filter((owned) => !alreadyReturned.some(({ id }) => id === owned.id))
-    .toSorted((a, b) => difference(a) - difference(b) || b.remain_quantity - a.remain_quantity)
+    .toSorted(
+      (a, b) =>
+        isWorthRefund(b) - isWorthRefund(a) ||
+        difference(a) - difference(b) ||
+        b.remain_quantity - a.remain_quantity,
+    )
   if (returnablePackages.length < packageCount) refuse(`[${product_name}]已被使用,只能按剩余次数降价退货`)
   return returnablePackages.slice(0, packageCount)
 }
