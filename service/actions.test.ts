@@ -61,9 +61,17 @@ function findRequiredRight(action: Action, request: RequestFields, context: Cont
   return required
 }
 
-// The file lists who may call which action. Some actions need different rights for different requests, such as to add and to
-// edit. If this test fails, run `npx vitest run service/actions.test.ts -u`, and check each changed line: 'signedIn' lets all users
-// call an action, and 'public' everybody.
+/** Explains the lines of the file. */
+const header = `# Who may call each action:
+# - public: everybody
+# - signedIn: all users. The action may still check the right to a record or a category.
+# - administrator: administrators
+# - a right: users who have it
+# Different requests may need different rights, such as to add and to edit. With a|b, one of them is enough.
+
+`
+
+// If this test fails, run `npx vitest run service/actions.test.ts -u`, and check each changed line of the file.
 test('actions need the listed rights', async () => {
   const { db, book, addUser } = openCompany()
   const base = { db, today: '2026-03-15', now: '2026-03-15 12:00:00', log: () => {} }
@@ -79,7 +87,7 @@ test('actions need the listed rights', async () => {
     const rights = requests.map((request) => findRequiredRight(action, request, context))
     return `${name}: ${[...new Set(rights)].join(' ')}\n`
   })
-  await expect(lines.toSorted().join('')).toMatchFileSnapshot('requiredRights.txt')
+  await expect(header + lines.toSorted().join('')).toMatchFileSnapshot('requiredRights.txt')
 })
 
 test('an unknown sort order causes no error', () => {

@@ -276,6 +276,16 @@ test('categories missing in a saved tree aren’t deleted, and products of delet
   expect(() => save([{ category_id: category, category_name: '改名' }])).toThrow('不存在')
 })
 
+test('users who enter products can add their categories, but not change them', () => {
+  const clerk = opened.addUser({ stock_product_list: { add: 1 } })
+  const save = (fields: object) =>
+    clerk.ask('CategoryService.SaveMultiCategory', { category_type: 'producttype', category_list: [fields] })
+  save({ category_id: 0, category_name: '盆栽' })
+  const { category_id } = tree().find(({ category_name }) => category_name === '盆栽')!
+  expect(() => save({ category_id, category_name: '绿植' })).toThrow('暂无该权限')
+  expect(() => save({ category_id, is_delete: 1 })).toThrow('暂无该权限')
+})
+
 test('a product in use can’t get a base unit of another size, and the names of its units have to differ', () => {
   const box = { is_multi_unit: 1, vice_unit1: '箱', vice_unit_ratio1: 12 }
   const boxes = addProduct('可乐', { unit: '箱', [`warehouse_stock_${main}`]: 20 })
