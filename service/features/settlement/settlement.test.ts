@@ -502,6 +502,9 @@ test('a payment with the category 偿还应付款 pays debts, also from forms wi
   setUp({ receivable_payable_balance_minus: 1 })
   const tooMuch = { ...fromEntryForm, paytype_id: -2, money: 150 }
   expect(() => ask('SaveExpenditure', tooMuch)).toThrow('金额不能大于所核销应付款的余额100.00')
+  const expenditureId = ask('SaveExpenditure', { ...fromEntryForm, money: 150 }).id
+  const payFromAdvance = () => ask('SaveExpenditure', { expenditureId, paytype_id: -2 })
+  expect(payFromAdvance).toThrow('金额不能大于所核销应付款的余额100.00')
 })
 
 test('the written-off part of a bill is listed as a write-off', () => {

@@ -385,6 +385,24 @@ test('a set whose parts have no price costs what is paid for it later', () => {
   expect(findFormerCost()).toBe(40)
 })
 
+test('a set of services costs what they do until it is bought itself', () => {
+  const { buy, pay, sell, receive, stock, line, typed, costOf, book, db } = openShopWithCosts()
+  const service = { product_name: '安装', product_type: productTypes.service, unit: '次' }
+  const product_id = book.save(product, { ...service, category_id: typed('servicetype') }).id
+  openCompany('2026-03-02', db).ask('StockService.SaveProduct', { productId: product_id, purchase_price: 20 })
+  const set = {
+    product_name: '安装套餐',
+    category_id: typed('producttype'),
+    unit: '套',
+    product_data: [{ product_id, unit: '', quantity: 2 }],
+  }
+  const setLine = { product_id: stock('SaveProductAssemble', set).id, unit: '' }
+  const salesId = sell(0, { date: '2026-03-10', product_data: [line(1, setLine)] })
+  receive(salesId, 0)
+  pay(buy(0, { date: '2026-03-12', product_data: [line(1, { ...setLine, purchase_price: 90 })] }), 0)
+  expect(costOf(salesId)).toBe(40)
+})
+
 test('sold goods cost the price of their day, also if it was entered later, and all lines of a purchase share one', () => {
   const { buy, pay, sell, receive, stock, line, head, book, typed, costOf } = openShopWithCosts()
   const crates = { unit: '公斤', is_multi_unit: 1, vice_unit1: '箱', vice_unit_ratio1: 12.5 }

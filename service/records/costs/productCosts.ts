@@ -68,7 +68,10 @@ function calculateCosts(
 
   const costs: Cost[] = [{ day: '', position: startOfDay, cost: 0, material_cost: 0 }]
   // Before their first price, sets cost what their parts do, if that is known.
-  const hasCostOfParts = assemble_list.some(({ product_id }) => findCost(book, product_id, { day: '' }))
+  const hasCostOfParts = assemble_list.some(
+    ({ product_id }) =>
+      findCost(book, product_id, { day: '' }) || findCost(book, product_id, { day: '' }, 'material_cost'),
+  )
   const unknownCosts = hasCostOfParts ? [] : [...costs]
   const knownPrices: KnownPrices = { certain: [], provisional: [] }
   let latestPrice: Movement | undefined

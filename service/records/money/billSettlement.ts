@@ -127,7 +127,7 @@ export const deriveSettlement = (side: SettlementSide) => (bill: Bill, book: Boo
   return {
     advance_type,
     ...deriveAdvanceNumber(side)({ ...bill, advance_type }, book),
-    settled_list: calculateSettledDebts(side, bill, book, previous),
+    settled_list: calculateSettledDebts(side, { ...bill, advance_type }, book, previous),
     // Petty cash pays expenses only.
     petty_cash_list: side === settlementSides.expenditure ? calculatePettyCashUse(bill, book, previous) : [],
   }
@@ -171,7 +171,13 @@ function findPreviousBill(side: SettlementSide, bill: Bill, book: Book): Bill | 
 /** Fields that determine whose debts a bill settles. */
 const selectionFields = ['settled_list', 'payee_id'] as const
 /** Fields that determine how much of them it settles. */
-const paymentFields = [...selectionFields, 'money', 'bad_amount', 'is_receivablepayable_offset'] as const
+const paymentFields = [
+  ...selectionFields,
+  'money',
+  'bad_amount',
+  'advance_type',
+  'is_receivablepayable_offset',
+] as const
 /** Returns whether these fields of a bill have the same values as in another version of it. */
 const isUnchanged = (previous: Bill | undefined, bill: Bill, ...names: (keyof Bill)[]): previous is Bill =>
   !!previous && names.every((name) => isDeepStrictEqual(previous[name], bill[name]))
