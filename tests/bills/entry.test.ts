@@ -6,6 +6,10 @@ const button = (page: Page, name: string | RegExp, exact = typeof name === 'stri
   page.getByRole('button', { name, exact })
 const save = (page: Page) => button(page, '保存').click()
 const selectCategory = (page: Page, name: string) => page.getByRole('radio', { name }).click()
+async function selectCounterparty(page: Page, name: string) {
+  await button(page, /^来往单位/).click()
+  await page.getByRole('link', { name }).click()
+}
 
 /** Opens an entry page with the settings that the home tab stores: the user's defaults and the book's switches. */
 async function openEntryPage(
@@ -89,18 +93,14 @@ test('enters an income with a handling charge, a settled debt and custom fields 
 
   // The counterparty's debts are settled by default. If the user switches this off, it stays off.
   const offset = page.getByRole('switch', { name: '抵消应收款' })
-  const choose = async (party: string) => {
-    await button(page, /^来往单位/).click()
-    await page.getByRole('link', { name: party }).click()
-  }
-  await choose('云杉咖啡')
+  await selectCounterparty(page, '云杉咖啡')
   await expect(offset).toBeChecked()
   await offset.click()
-  await choose('云杉咖啡')
+  await selectCounterparty(page, '云杉咖啡')
   await expect(offset).not.toBeChecked()
-  await choose('海棠花艺')
+  await selectCounterparty(page, '海棠花艺')
   await expect(offset).toBeHidden()
-  await choose('云杉咖啡')
+  await selectCounterparty(page, '云杉咖啡')
   await expect(offset).toBeChecked()
   // It also stays on if the amount is corrected to more than the debts.
   await page.getByLabel('收入金额').fill('1200')
@@ -185,8 +185,7 @@ test('a form that was left open overnight keeps its date, whatever the user ente
   const beginnings = [
     () => selectCategory(page, '服务收入'),
     async () => {
-      await button(page, /^来往单位/).click()
-      await page.getByRole('link', { name: '云杉咖啡' }).click()
+      await selectCounterparty(page, '云杉咖啡')
       await expect(button(page, /^来往单位/)).toContainText('云杉咖啡')
     },
     async () => {
@@ -253,8 +252,7 @@ test("pays a bill from the counterparty's advance", async ({ app, page }) => {
 
   const party = { id: 7, customer_name: '恒信纸业', balance: 80, have_payee_project: 0 }
   app.answer('GetCustomerList', { RecordCount: 1, CustomerList: [party] })
-  await button(page, /^来往单位/).click()
-  await page.getByRole('link', { name: '恒信纸业' }).click()
+  await selectCounterparty(page, '恒信纸业')
   await expect(page.getByText(/剩余可预付货款消费金额/)).toBeVisible()
   expect(app.sent('GetCustomerList').at(-1)).toMatchObject({ add_type: 'refund_pre_pay_consume' })
   // The advance's balance disappears if another account is selected.
@@ -443,8 +441,7 @@ test('a receipt over two accounts settles the whole debt of a customer who was s
 }) => {
   const readDebts = await enterReceivables(app, ['云杉咖啡'])
   await openEntryPage(app, 'addIncomeBill')
-  await button(page, /^来往单位/).click()
-  await page.getByRole('link', { name: '云杉咖啡' }).click()
+  await selectCounterparty(page, '云杉咖啡')
   await page.getByRole('radio', { name: '多账户' }).click()
   const offset = page.getByRole('switch', { name: '抵消应收款' })
   await expect(offset).not.toBeChecked()
@@ -473,8 +470,7 @@ test('a receipt that exceeds the debts settles them only if it has the category 
   await openEntryPage(app, 'addIncomeBill')
   await page.getByLabel('收入金额').fill('503')
   await selectCategory(page, '收回应收款')
-  await button(page, /^来往单位/).click()
-  await page.getByRole('link', { name: '云杉咖啡' }).click()
+  await selectCounterparty(page, '云杉咖啡')
   const offset = page.getByRole('switch', { name: '抵消应收款' })
   await expect(offset).toBeChecked()
   await selectCategory(page, '服务收入')
@@ -493,11 +489,7 @@ test('a copied receipt settles debts if the first one did, and a corrected one t
   await openEntryPage(app, 'addIncomeBill')
   await page.getByLabel('收入金额').fill('100')
   await selectCategory(page, '销售收入')
-  const selectCustomer = async (name: string) => {
-    await button(page, /^来往单位/).click()
-    await page.getByRole('link', { name }).click()
-  }
-  await selectCustomer('云杉咖啡')
+  await selectCounterparty(page, '云杉咖啡')
   await save(page)
   await expectSaved(app, 'SaveIncome')
   const { IncomeList } = await app.ask('FinanceService', 'GetIncomeList', { sort_order: 1 })
@@ -509,7 +501,7 @@ test('a copied receipt settles debts if the first one did, and a corrected one t
   expect(await readDebts()).toEqual([300, 500])
 
   await openEntryPage(app, 'addIncomeBill', { id })
-  await selectCustomer('海棠花艺')
+  await selectCounterparty(page, '海棠花艺')
   await save(page)
   await expectSaved(app, 'SaveIncome', '更新账单成功')
   expect(await readDebts()).toEqual([400, 400])
@@ -519,7 +511,7 @@ test('a copied receipt settles debts if the first one did, and a corrected one t
   await openEntryPage(app, 'addIncomeBill')
   await page.getByLabel('收入金额').fill('80')
   await selectCategory(page, '销售收入')
-  await selectCustomer('云杉咖啡')
+  await selectCounterparty(page, '云杉咖啡')
   await offset.click()
   await save(page)
   await expectSaved(app, 'SaveIncome')
@@ -530,7 +522,7 @@ test('a copied receipt settles debts if the first one did, and a corrected one t
   await expectSaved(app, 'SaveIncome', '更新账单成功')
   expect(await readDebts()).toEqual([400, 400])
   await openEntryPage(app, 'addIncomeBill', { id: bills[0].id, copy: 1 })
-  await selectCustomer('海棠花艺')
+  await selectCounterparty(page, '海棠花艺')
   await expect(offset).toBeChecked()
 })
 
@@ -542,8 +534,7 @@ test("a stored receipt keeps the debts that it has settled, unless the user does
   await openEntryPage(app, 'addIncomeBill')
   await page.getByLabel('收入金额').fill('300')
   await selectCategory(page, '销售收入')
-  await button(page, /^来往单位/).click()
-  await page.getByRole('link', { name: '云杉咖啡' }).click()
+  await selectCounterparty(page, '云杉咖啡')
   await save(page)
   await expectSaved(app, 'SaveIncome')
   const { IncomeList } = await app.ask('FinanceService', 'GetIncomeList', { sort_order: 1 })

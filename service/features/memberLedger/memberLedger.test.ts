@@ -320,7 +320,7 @@ test('packages can be returned, used ones for less than their price, and unused 
   expect(uses()).toEqual([4, 2])
   stock('RevokeSales', { salesId: one })
   stock('DeleteSales', { salesId: one })
-  // The refund tells which package comes back.
+  // Which package comes back depends on the refund.
   const used = returned(1, 100)
   receive(used, 100)
   expect(uses()).toEqual([5, 2])
@@ -343,12 +343,12 @@ test('packages can be returned, used ones for less than their price, and unused 
   returnGift()
   expect(uses()).toEqual([4, 2, 5, 2])
 
-  // Nobody gets back more than the remaining uses are worth, so the unused package comes back.
+  // The remaining uses of the used package are worth less than the refund, so the unused one comes back.
   usePackage(remainingUses()[0]!, 3)
-  const lessFee = returned(1, 60)
-  receive(lessFee, 60)
+  const partlyRefunded = returned(1, 60)
+  receive(partlyRefunded, 60)
   expect(uses()).toEqual([1, 2])
-  stock('RevokeSales', { salesId: lessFee })
+  stock('RevokeSales', { salesId: partlyRefunded })
 
   const unused = sellPackages(product_id, 1)
   stock('RevokeSales', { salesId: unused })

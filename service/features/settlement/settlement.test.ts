@@ -351,9 +351,19 @@ test.each(sideNames)(
 test.each(sideNames)(
   "if the company allows it, payments can exceed a debt, but write-offs and offsets can't (%s)",
   (name) => {
-    const company = open(name)
-    const { setUp, addDebt, settle, openAmounts, ask, side, bill, settledFields, party, other } = company
-    const { debtCategoryId } = company
+    const {
+      setUp,
+      addDebt,
+      settle,
+      openAmounts,
+      ask,
+      side,
+      bill,
+      settledFields,
+      party,
+      other,
+      debtCategoryId,
+    } = open(name)
     const [first, second] = [addDebt(100), addDebt(50)] as [number, number]
     const from = { ...bill, relation_id: second, relation_type: 1 }
     const pay = () => [settle(120, { [first]: 120 }), ask(side.bill[0], { ...from, money: 70 }).id]
@@ -376,12 +386,12 @@ test.each(sideNames)(
     ask('MinusHGRevoke', credit)
     for (const id of bills) ask(side.bill[3], { [side.bill[5]]: id })
     expect(openAmounts(first, second, third)).toEqual([100, 50, 30])
-    // A payment of all open debts exceeds the last one, unless it also contains other income or expenses.
+    // What exceeds all open debts goes to the last one, but only if the bill has the category for payments of debts.
     const debts = [addDebt(40, { payee_id: other }), addDebt(60, { payee_id: other })]
     const payAll = { ...bill, payee_id: other, money: 120, is_receivablepayable_offset: 1 }
-    const mixedBill = ask(side.bill[0], payAll).id
+    const otherBill = ask(side.bill[0], payAll).id
     expect(openAmounts(...debts)).toEqual([0, 0])
-    ask(side.bill[3], { [side.bill[5]]: mixedBill })
+    ask(side.bill[3], { [side.bill[5]]: otherBill })
     ask(side.bill[0], { ...payAll, category_id: debtCategoryId })
     expect(openAmounts(...debts)).toEqual([0, -20])
   },

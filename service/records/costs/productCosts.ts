@@ -67,7 +67,8 @@ function calculateCosts(
   const movements = [...prices, ...deletions, ...(isAverage ? listStockChanges(book, id) : [])]
 
   const costs: Cost[] = [{ day: '', position: startOfDay, cost: 0, material_cost: 0 }]
-  // Before their first price, sets cost what their parts do, if that is known.
+  // Before their first price, sets cost what their parts do, if that is known. A service has a cost from the beginning only
+  // as material.
   const hasCostOfParts = assemble_list.some(
     ({ product_id }) =>
       findCost(book, product_id, { day: '' }) || findCost(book, product_id, { day: '' }, 'material_cost'),
@@ -190,7 +191,8 @@ defineProductUpdate((book, ids, { areCleared, isRebuild } = {}) => {
 // The cost of a set without a price is the sum of its parts. So it changes with them.
 defineCostUpdate(product, ({ id, assemble_list }, book, { since }) => {
   if (!assemble_list.length) return
-  if (!since) updateProductCosts(book, id) // whether its parts had a cost from the beginning may have changed
+  // What a set itself costs before its first price depends on what its parts have cost from the beginning.
+  if (!since) updateProductCosts(book, id)
   startCostUpdates(book, new Map([[id, since]]))
 })
 

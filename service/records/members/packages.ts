@@ -380,8 +380,9 @@ function remainingValue(owned: MemberPackage, day: string): number {
 
 /**
  * Finds `packageCount` packages that a return line can give back, except those in `alreadyReturned`. Refuses if there are fewer.
- * A used one can only be given back for less than it has cost, or for nothing. The packages come first whose remaining uses are worth
- * the refund, but hardly more. Of equal ones, those with the most uses come first.
+ * - A used package can only be given back for less than it has cost, or for nothing.
+ * - Packages whose remaining uses are worth at least the refund come first, beginning with the least valuable one.
+ * - Of equally valuable packages, those with the most uses come first.
  */
 function findReturnablePackages(
   book: Book,
@@ -390,7 +391,7 @@ function findReturnablePackages(
   packageCount: number,
   alreadyReturned: MemberPackage[],
 ): MemberPackage[] {
-  const isWorthRefund = (owned: MemberPackage) => Number(remainingValue(owned, day) >= refundedPrice)
+  const isWorthRefund = (owned: MemberPackage) => remainingValue(owned, day) >= refundedPrice
   const difference = (owned: MemberPackage) => Math.abs(remainingValue(owned, day) - refundedPrice)
   const returnablePackages = book.withHiddenRecords
     .all(memberPackage, { where: { payee_id, product_id, line_id: orderLineId || undefined } })
@@ -401,7 +402,7 @@ function findReturnablePackages(
     .filter((owned) => !alreadyReturned.some(({ id }) => id === owned.id))
     .toSorted(
       (a, b) =>
-        isWorthRefund(b) - isWorthRefund(a) ||
+        Number(isWorthRefund(b)) - Number(isWorthRefund(a)) ||
         difference(a) - difference(b) ||
         b.remain_quantity - a.remain_quantity,
     )

@@ -147,7 +147,7 @@ const findLastSaved = (side: SettlementSide, { id }: Bill, book: Book) =>
   book.find(billKind(side), id, { includeDeleted: true, withCorrection: true })
 
 /** Returns the approved version of the bill, also while its correction awaits approval, or undefined if there is none. */
-function findVersionInEffect(side: SettlementSide, { id }: Bill, book: Book): Bill | undefined {
+function findApprovedVersion(side: SettlementSide, { id }: Bill, book: Book): Bill | undefined {
   const stored = book.find(billKind(side), id)
   return stored && isApproved(stored) ? (stored as unknown as Bill) : undefined
 }
@@ -170,7 +170,7 @@ function findPreviousBill(side: SettlementSide, bill: Bill, book: Book): Bill | 
 
 /** Fields that determine whose debts a bill settles. */
 const selectionFields = ['settled_list', 'payee_id'] as const
-/** Fields that determine how much of them it settles. */
+/** Fields that determine which debts a bill settles, and with which amounts. */
 const paymentFields = [
   ...selectionFields,
   'money',
@@ -205,8 +205,8 @@ function calculateSettledDebts(
   const isSameSelection = isUnchanged(previous, bill, ...selectionFields)
   const isSamePayment = isUnchanged(previous, bill, ...paymentFields)
   const selectsDebts = isAutomatic && !settled_list.length
-  const isAsInEffect = isUnchanged(findVersionInEffect(side, bill, book), bill, ...paymentFields)
-  if (isAsInEffect && !selectsDebts) return settled_list
+  const isSameAsApproved = isUnchanged(findApprovedVersion(side, bill, book), bill, ...paymentFields)
+  if (isSameAsApproved && !selectsDebts) return settled_list
   // A bill that was made from a debt settles only this one.
   if (bill.relation_type === billRelationTypes.debt && bill.relation_id)
     return [settleRelatedDebt(side, bill, book, { isSamePayment })]
@@ -247,7 +247,7 @@ function settleRelatedDebt(
 /**
  * Settles open debts of the counterparty with a bill: first those that the bill has settled before, in their order, then
  * the others if `settlesOpenDebts` is true. A payment whose amount hasn't changed keeps its debts, if others haven't paid them meanwhile.
- * If the company lets payments exceed a debt, a bill that only pays debts settles the last one with all that is left.
+ * If the company lets payments exceed a debt, the rest of a bill that only pays debts also goes to the last one.
  * Refuses if there are no open debts any more, because another user has entered the same payment.
  */
 function settleAutomatically(
