@@ -1,6 +1,6 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { openDatabase } from './'
-import { fillBooks } from '../sampleData'
+import { createTestBooks, fillBooks } from '../sampleData'
 import { fieldColumns } from './kind'
 import { rebuildAll } from './rebuild'
 
@@ -39,4 +39,20 @@ test('rebuilding corrects outdated data of all kinds of records, and changes not
     delete from mentions`)
   rebuildAll(db)
   expect(read()).toEqual(before)
+})
+
+test('a damaged record is reported and stays, and the others are rebuilt', () => {
+  const report = vi.spyOn(console, 'error').mockImplementation(() => {})
+  const db = createTestBooks('2026-03-15')
+  const [damaged, intact] = db.prepare("select id from records where kind = 'income' limit 2").pluck().all()
+  db.prepare("update records set fields = '{' where id = ?").run(damaged)
+  db.exec('delete from effects')
+  rebuildAll(db)
+  expect(report).toHaveBeenCalledExactlyOnceWith(
+    expect.stringContaining(`record ${damaged} `),
+    expect.anything(),
+  )
+  const countEffects = db.prepare('select count(*) from effects where record = ?').pluck()
+  expect(countEffects.get(damaged)).toBe(0)
+  expect(countEffects.get(intact)).toBeGreaterThan(0)
 })

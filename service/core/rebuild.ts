@@ -37,7 +37,7 @@ export function rebuildAll(db: Db): void {
   const formerLedgers = new Set(db.prepare('select distinct ledger from effects').pluck().all() as string[])
   // Products come last, since their prices depend on the price history, which is rebuilt from the other records. Sets follow their
   // parts, on whose costs theirs depend.
-  const hasParts = "kind = 'product' and json_array_length(fields, '$.assemble_list') > 0"
+  const hasParts = `kind = 'product' and instr(fields, '"assemble_list":[{') > 0`
   const ids = db.prepare(`select id from records order by kind = 'product', ${hasParts}, id`).pluck().all()
   const findRow = db.prepare(`select book, ${recordColumns} from records where id = ?`)
   const rebuild = db.transaction((row: FoundRow) => {

@@ -357,7 +357,12 @@ test('a set whose parts have no price costs what is paid for it later', () => {
   const [set, part] = ['茶具', '杯子'].map(
     (product_name) => book.save(product, { product_name, unit: '个', category_id }).id,
   ) as [number, number]
-  const product_data = [{ product_id: part, unit: '', quantity: 2 }]
+  const engraving = { product_name: '刻字', product_type: productTypes.service, unit: '次' }
+  const service = book.save(product, { ...engraving, category_id: typed('servicetype') }).id
+  const product_data = [
+    { product_id: part, unit: '', quantity: 2 },
+    { product_id: service, unit: '', quantity: 1 },
+  ]
   stock('SaveProductAssemble', {
     productId: set,
     product_name: '茶具',
@@ -385,23 +390,29 @@ test('a set whose parts have no price costs what is paid for it later', () => {
   expect(findFormerCost()).toBe(40)
 })
 
-test('a set of services costs what they do until it is bought itself', () => {
-  const { buy, pay, sell, receive, stock, line, typed, costOf, book, db } = openShopWithCosts()
-  const service = { product_name: '安装', product_type: productTypes.service, unit: '次' }
-  const product_id = book.save(product, { ...service, category_id: typed('servicetype') }).id
-  openCompany('2026-03-02', db).ask('StockService.SaveProduct', { productId: product_id, purchase_price: 20 })
-  const set = {
-    product_name: '安装套餐',
-    category_id: typed('producttype'),
-    unit: '套',
-    product_data: [{ product_id, unit: '', quantity: 2 }],
-  }
-  const setLine = { product_id: stock('SaveProductAssemble', set).id, unit: '' }
-  const salesId = sell(0, { date: '2026-03-10', product_data: [line(1, setLine)] })
-  receive(salesId, 0)
-  pay(buy(0, { date: '2026-03-12', product_data: [line(1, { ...setLine, purchase_price: 90 })] }), 0)
-  expect(costOf(salesId)).toBe(40)
-})
+test.each([
+  [20, 40],
+  ['', 0],
+])(
+  'a set of services costs what they do until it is bought itself: at a price of %o %i',
+  (purchase_price, cost) => {
+    const { buy, pay, sell, receive, stock, line, typed, costOf, book, db } = openShopWithCosts()
+    const service = { product_name: '安装', product_type: productTypes.service, unit: '次' }
+    const product_id = book.save(product, { ...service, category_id: typed('servicetype') }).id
+    openCompany('2026-03-02', db).ask('StockService.SaveProduct', { productId: product_id, purchase_price })
+    const set = {
+      product_name: '安装套餐',
+      category_id: typed('producttype'),
+      unit: '套',
+      product_data: [{ product_id, unit: '', quantity: 2 }],
+    }
+    const setLine = { product_id: stock('SaveProductAssemble', set).id, unit: '' }
+    const salesId = sell(0, { date: '2026-03-10', product_data: [line(1, setLine)] })
+    receive(salesId, 0)
+    pay(buy(0, { date: '2026-03-12', product_data: [line(1, { ...setLine, purchase_price: 90 })] }), 0)
+    expect(costOf(salesId)).toBe(cost)
+  },
+)
 
 test('sold goods cost the price of their day, also if it was entered later, and all lines of a purchase share one', () => {
   const { buy, pay, sell, receive, stock, line, head, book, typed, costOf } = openShopWithCosts()

@@ -99,10 +99,12 @@ function calculateCosts(
     else
       for (const earlier of unknownCosts.splice(0)) {
         earlier.cost = cost
-        earlier.material_cost = isProduced ? 0 : cost
+        earlier.material_cost = isProduced || assemble_list.length ? 0 : cost
       }
   }
-  if (!isKeptInStock(product_type)) costs[0]!.cost = 0
+  const parts = assemble_list.length ? assemble_list : [{ product_type }]
+  const consistsOfServices = parts.every((part) => !isKeptInStock(part.product_type))
+  if (consistsOfServices) costs[0]!.cost = 0
   return costs.filter(({ cost, material_cost }, index) => {
     const former = costs[index - 1]
     return cost !== (former?.cost ?? 0) || material_cost !== (former?.material_cost ?? 0)
@@ -148,7 +150,7 @@ const listStockChanges = (book: Book, productId: number) =>
          as stockChange
      from effects moves left join main.records original on ledger = 'trade' and flow = ${purchase[returned].closed}
        and original.id = (select relation_id from main.records where id = record)
-     where moves.book = @book and item = @productId
+     where moves.book = @book and item = @productId and ledger in ('stock', 'trade') -- lets SQLite use the index
        and (ledger = 'trade' and flow in (${[sales, purchase].flatMap((side) => [side[order].closed, side[returned].closed])})
          or ledger = 'stock' and flow not in (${[opening, bought, purchaseReturn, sale, saleReturn]}))
      group by 1, 2`,
