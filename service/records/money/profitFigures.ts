@@ -189,13 +189,23 @@ function createRecordSql(criteria: ProfitCriteria, grouping: FigureGrouping) {
     ...(from ? [`${day} >= ${bounds[0]}`] : []),
     ...(to ? [`${day} <= ${bounds[1]} || '~'`] : []),
   ]
-  /** The criteria of the report. The arguments are SQL for the date, the project and the time of entry of a row. */
-  const conditions = (kind: string, day: string, projectId: string, entered = 'r.add_time') =>
+  /** The criteria of the report. The arguments are SQL for the date, the project, the time of entry and the counterparty of a row. */
+  const conditions = (
+    kind: string,
+    day: string,
+    projectId: string,
+    entered = 'r.add_time',
+    payeeId = 'r.payee_id',
+  ) =>
     [
       ...(criteria.keyword?.trim() ? [keywordCondition(criteria.keyword, 'r.words')[0]] : []),
       ...dateConditions(day, criteria.start_time, criteria.end_time),
-      ...dateConditions(entered, criteria.start_time1, criteria.end_time1, ['@from1', '@to1']),
-      ...(Number(criteria.payee_id) > 0 ? ['r.payee_id = @payee and r.payee_id > 0'] : []),
+      // The + keeps SQLite from searching all records by their time of entry, in place of those of the project.
+      ...dateConditions(`${project ? '+' : ''}${entered}`, criteria.start_time1, criteria.end_time1, [
+        '@from1',
+        '@to1',
+      ]),
+      ...(Number(criteria.payee_id) > 0 ? [`${payeeId} = @payee and ${payeeId} > 0`] : []),
       ...(project === undefined
         ? []
         : [project ? `${projectId} = @project and ${projectId} > 0` : `${projectId} > 0`]),
@@ -328,7 +338,8 @@ function buildClaimPaymentQueries(
     ? 'claim.category_id in (select value from json_each(@reimbursement))'
     : 'true'
   const fromBills = 'records r cross join main.records claim on claim.id = r.relation_id'
-  // The + before the id lets SQLite use the index of `relation_id`, which has another type.
+  // The + before the id lets SQLite use the index of `relation_id`, which has another type. For each claim, the other indexes
+  // would lead to all bills of the project or counterparty.
   const fromClaims = 'main.records claim cross join records r on r.relation_id = +claim.id'
   const selectRows = (from: string, noIndex: '' | '+', day: 'r' | 'claim', sign: '' | '-') =>
     `select r.id, r.kind, ${day}.date, 'total_expense' as figure, ${sign}${amount} as amount,
@@ -337,7 +348,7 @@ function buildClaimPaymentQueries(
      where ${paysClaim} and ${noIndex}r.book = @book and ${noIndex}r.kind = '${kind}' and ${noIndex}r.deleted = 0
        and r.audit_status = ${auditStatuses.approved}
        and claim.book = @book and claim.kind = 'reimbursement' and claim.deleted = 0 and ${isClaimIncluded}
-       and ${conditions(kind, `${day}.date`, 'r.project_id', `${day}.add_time`)}`
+       and ${conditions(kind, `${day}.date`, `${noIndex}r.project_id`, `${day}.add_time`, `${noIndex}r.payee_id`)}`
   return [{ rows: selectRows(fromBills, '', 'r', '-') }, { rows: selectRows(fromClaims, '+', 'claim', '') }]
 }
 
