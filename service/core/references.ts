@@ -310,13 +310,14 @@ interface ReferencingRow {
 }
 
 /**
- * Calls `change` for every reference to a record, also in deleted ones, and `save` once for each record that was changed.
- * With a `companyId`, also finds references in the records that the company's books share.
+ * Calls `change` for every reference to a record, also in deleted ones, and `save` once for each record that was changed. `change` returns
+ * false if it leaves the reference as it is. With a `companyId`, also finds references in the records that the company's books
+ * share.
  */
 function updateReferencingRecords(
   book: Book,
   id: number,
-  change: (object: FieldsObject, key: string, kind: string) => void,
+  change: (object: FieldsObject, key: string, kind: string) => boolean | void,
   save: (record: ReferencingRow, fields: FieldsObject) => void,
   companyId = book.id,
 ): void {
@@ -332,10 +333,7 @@ function updateReferencingRecords(
       const referencingKeys = Object.keys(object).filter(
         (key) => object[key] === id && isReferenceField(object, key),
       )
-      for (const key of referencingKeys) {
-        change(object, key, record.kind)
-        hasChanged = true
-      }
+      for (const key of referencingKeys) if (change(object, key, record.kind) !== false) hasChanged = true
     }
     if (hasChanged && approval) writeApproval.run(JSON.stringify(approval), record.id)
     if (hasChanged) save(record, fields)
@@ -371,7 +369,9 @@ export function updateReferencedName(book: Book, id: number, name: string): void
   const writeWords = sql(book.db, 'update records set words = @words where id = @id and words <> @words')
   const rename = (object: FieldsObject, key: string, kind: string) => {
     const nameField = nameFieldFor(key)
-    if (nameField in object && !hasFixedName(kinds.get(kind)!.shape, key)) object[nameField] = name
+    if (!(nameField in object) || hasFixedName(kinds.get(kind)!.shape, key)) return false
+    object[nameField] = name
+    return true
   }
   const save = ({ id, kind }: ReferencingRow, fields: FieldsObject) => {
     write.run(JSON.stringify(fields), id)
